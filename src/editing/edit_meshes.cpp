@@ -12,11 +12,8 @@
 namespace korvane {
 namespace {
 
-void forgetSolid(SceneObject& object) {
-    const bool wasJoined = !object.solid->joins.empty();
-    keepOpeningsOf({&object});
-    giveSolid(object, nullptr);
-    if (!wasJoined) return;
+void tellOfLostSolid(const Object& object) {
+    if (object.solid->joins.empty()) return;
     showViewMessage(
         "The object has a new shape. What you join it to is cut by its faces now, and no "
         "longer by the room that it was.");
@@ -79,8 +76,11 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
     parallelFor(objects.size(), [&](size_t i) {
         if (before[i].solid) haveSolid[i] = refitSolid(*objects[i], before[i]);
     });
-    for (size_t i = 0; i < objects.size(); ++i)
-        if (!haveSolid[i]) forgetSolid(*objects[i]);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (haveSolid[i]) continue;
+        tellOfLostSolid(*objects[i]);
+        forgetSolid(*objects[i]);
+    }
     return done;
 }
 

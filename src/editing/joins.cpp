@@ -140,6 +140,11 @@ std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
     return opened;
 }
 
+void forgetSolid(SceneObject& object) {
+    keepOpeningsOf({&object});
+    giveSolid(object, nullptr);
+}
+
 void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     if (!whole.solid) return;
     SolidState state = *whole.solid;
@@ -179,7 +184,7 @@ JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
 void JoinsAmong::renew() const {
     for (const auto& [object, partner, rank] : held_) {
         SolidState state = *object->solid;
-        state.isReshaped = false;
+        if (!std::exchange(state.isReshaped, false)) continue;
         giveSolid(*object, withState(object->solid, state));
     }
     renewPlaces();
@@ -194,7 +199,8 @@ void JoinsAmong::renewPlaces() const {
             join = joinNow(*object, *partner, join.role);
             join.partner = rank; // that of the original, where a copy stands in for it
         }
-        giveSolid(*object, withState(object->solid, state));
+        if (state.joins != object->solid->joins)
+            giveSolid(*object, withState(object->solid, state));
     }
 }
 

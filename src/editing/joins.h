@@ -72,6 +72,9 @@ struct Opened {
 std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
                                    const Object* successor = nullptr);
 
+// Of an object that no closed shape fits any more.
+void forgetSolid(SceneObject& object);
+
 // Before several objects become one: who was joined with them is joined with that.
 void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole);
 

@@ -139,12 +139,9 @@ void settleOpenings(SceneObject& object) {
 
 // Its corners were moved, and no closed shape fits them any more.
 void forgetLostSolids() {
-    for (const auto& object : theScene.worldObjects) {
-        if (!object->solid || !object->solid->isReshaped || !object->solid->mesh().faces.empty())
-            continue;
-        keepOpeningsOf({object.get()});
-        giveSolid(*object, nullptr);
-    }
+    for (const auto& object : theScene.worldObjects)
+        if (object->solid && object->solid->isReshaped && object->solid->mesh().faces.empty())
+            forgetSolid(*object);
 }
 
 Box boxInWorld(const Object& object) {

@@ -129,8 +129,7 @@ Object withoutFolds(Object object) {
 }
 
 // Between two corners of the mesh.
-bool isOnEdge(const Object& mesh, Vec3 corner) {
-    const float tolerance = 4 * float(roundingOf(mesh));
+bool isOnEdge(const Object& mesh, Vec3 corner, float tolerance) {
     return std::ranges::any_of(mesh.faces, [&](const Face& face) {
         for (int k = 0; k < 3; ++k) {
             const Vec3 from = mesh.corner(face, k).localPosition,
@@ -176,8 +175,8 @@ Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
     if (!object.solid->isReshaped) return whole;
     whole = withoutFolds(std::move(whole));
     // An opening is as large as before, and its edges may have grown: a hairline would stay open.
-    const auto endsOnEdge = [&](const Vertex& corner) {
-        return isOnEdge(object, corner.localPosition);
+    const auto endsOnEdge = [&, tolerance = 4 * float(roundingOf(object))](const Vertex& corner) {
+        return isOnEdge(object, corner.localPosition, tolerance);
     };
     if (!object.solid->openings || std::ranges::none_of(walls.vertices, endsOnEdge)) return whole;
     Object fitted = optimizeObject(whole);

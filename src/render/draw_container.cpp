@@ -466,8 +466,10 @@ void ContainerDrawing::drawChosenParts() {
                                std::ranges::any_of(container.parts, &ContainerPart::blendMode);
     // What mirrors its surroundings is clear whatever its texture.
     const bool barsComeFirst = !has(environmentMapped);
-    if (chosen == 5 && isSeenThrough && barsComeFirst) hideBehindSolidTexels();
-    if (chosen == 5) return;
+    if (chosen == 5) {
+        if (isSeenThrough && barsComeFirst) hideBehindSolidTexels();
+        return;
+    }
     if (!isSeenThrough) return drawParts();
     if (withOpaque) {
         withBlended = false;

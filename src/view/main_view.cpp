@@ -37,8 +37,7 @@ void drawBackdrop(RenderDevice& device) {
     setRenderMode(device, toTarget(mainRenderTarget));
     setViewportFull(device);
     setRenderMode(device, depthOn);
-    const uint32_t background = packColour(0.2f, 0.2f, 0.25f);
-    clearFrame(device, background);
+    clearFrame(device, packColour(0.2f, 0.2f, 0.25f));
     setRenderMode(device, depthOff);
     setRenderMode(device, stageUntextured);
     drawBackgroundImage(device);
