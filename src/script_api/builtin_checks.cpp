@@ -31,6 +31,23 @@ Refusal sceneHasNoFile(const std::string& name) {
     return refused("\"" + name + "\" is looked for beside the scene: save the scene first");
 }
 
+// The folders on the way to a file and, at the end, its own name. Refused is a name that leads out
+// of the folder where it starts.
+Result<std::vector<std::string>> splitFileName(const std::string& name) {
+    if (name.size() > longestScriptFileName) return refused("the name is too long");
+    std::vector<std::string> parts(1);
+    for (const char c : name)
+        if (c == '/' || c == '\\')
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    const auto leadsOut = [](const std::string& part) { return part.empty() || part == ".."; };
+    if (std::ranges::any_of(parts, leadsOut) || name.find(':') != std::string::npos ||
+        parts.size() > deepestDataFolder + 1)
+        return refused("\"" + name + "\" is not the name of a file in the scene's data folder");
+    return parts;
+}
+
 Result<std::string> walkWithoutLinks(const std::vector<std::string>& parts, DataFileUse use) {
     std::string path = currentSceneFolder();
     for (const std::string& part : parts) {
@@ -93,21 +110,6 @@ Result<std::string> findSceneMediaFile(const std::string& name) {
     if (!size) return refused("there is no file " + path);
     if (*size > largestMediaFile) return refused(path + " is too large");
     return path;
-}
-
-Result<std::vector<std::string>> splitFileName(const std::string& name) {
-    if (name.size() > longestScriptFileName) return refused("the name is too long");
-    std::vector<std::string> parts(1);
-    for (const char c : name)
-        if (c == '/' || c == '\\')
-            parts.emplace_back();
-        else
-            parts.back() += c;
-    const auto leadsOut = [](const std::string& part) { return part.empty() || part == ".."; };
-    if (std::ranges::any_of(parts, leadsOut) || name.find(':') != std::string::npos ||
-        parts.size() > deepestDataFolder + 1)
-        return refused("\"" + name + "\" is not the name of a file in the scene's data folder");
-    return parts;
 }
 
 std::string dataFolderOf(const std::string& scenePath) {

@@ -53,10 +53,6 @@ std::string fileNameArgument(const ScriptCall& call, int k);
 // file that is small enough to be read whole. The name starts at the scene's folder.
 Result<std::string> findSceneMediaFile(const std::string& name);
 
-// The folders on the way to a file and, at the end, its own name. Refused is a name that leads out
-// of the folder where it starts.
-Result<std::vector<std::string>> splitFileName(const std::string& name);
-
 // "NAME.data" beside "NAME.hov".
 std::string dataFolderOf(const std::string& scenePath);
 

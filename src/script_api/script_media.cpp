@@ -33,6 +33,17 @@ bool isMedia(const std::string& name) {
            extension == "MOD" || extension == "XM" || extension == "MOVIE";
 }
 
+// As the disk reads it: "./a//b" has two parts.
+std::vector<std::string> partsOf(const std::string& name) {
+    std::vector<std::string> parts;
+    for (size_t begin = 0, end; begin < name.size(); begin = end + 1) {
+        end = std::min(name.find_first_of("/\\", begin), name.size());
+        const std::string part = name.substr(begin, end - begin);
+        if (!part.empty() && part != ".") parts.push_back(part);
+    }
+    return parts;
+}
+
 // What the script finds from the folder of its scene.
 class SceneFolder {
 public:
@@ -46,13 +57,14 @@ public:
 
     std::optional<File> find(const std::string& name) {
         File file{path_, true};
-        std::string inside = name;
-        for (; inside.starts_with("../") || inside.starts_with("..\\"); inside.erase(0, 3))
-            file = {file.path + "/..", false};
-        const auto parts = splitFileName(inside);
-        if (!parts) return {};
-        for (const std::string& part : *parts) {
-            const std::vector<std::string>& names = namesIn(file.path, &part == &parts->back());
+        const std::vector<std::string> parts = partsOf(name);
+        if (parts.empty() || parts.back() == "..") return {};
+        for (const std::string& part : parts) {
+            if (part == "..") {
+                file = {file.path + "/..", false};
+                continue;
+            }
+            const std::vector<std::string>& names = namesIn(file.path, &part == &parts.back());
             auto found = std::ranges::find(names, part);
             if (found == names.end())
                 found = std::ranges::find_if(
@@ -79,14 +91,14 @@ private:
 Result<void> copyFile(const std::string& from, const std::string& name, std::string folder) {
     const auto bytes = readFile(from);
     if (!bytes) return bytes.refusal();
-    const auto parts = splitFileName(name);
-    for (const std::string& part : *parts) {
-        if (&part == &parts->back()) break;
+    const std::vector<std::string> parts = partsOf(name);
+    for (const std::string& part : parts) {
+        if (&part == &parts.back()) break;
         folder += '/' + part;
         if (isFolder(folder)) continue;
         if (auto made = makeFolder(folder); !made) return made;
     }
-    return writeFile(folder + '/' + parts->back(), *bytes);
+    return writeFile(folder + '/' + parts.back(), *bytes);
 }
 
 } // namespace

@@ -58,16 +58,20 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
     const auto write = [&](const std::string& path, uint8_t byte) {
         ASSERT_TRUE(writeFile(path, Bytes{byte}));
     };
-    for (const char* name : {"sounds/bell.wav", "tune.mod", "mine.png", "next.hov", "unnamed.wav"})
+    for (const char* name : {"sounds/bell.wav", "sounds/c.wav", "sounds/dot.wav", "tune.mod",
+                             "mine.png", "next.hov", "unnamed.wav"})
         write(folder + "/" + name, 1);
     write(there + "/mine.png", 2);
     savedAs("a.hov");
     theScene.sceneScript =
         R"(void OPEN() { loadSound(0,"sounds\bell.wav",0); loadMusic(0,"tune.mod");
-        loadEnvironment("mine.png"); nextScene("next.hov"); loadSound(1,"../a.hov",0); })";
-    user.expectMessage("stay in " + folder + ": next.hov");
+        loadEnvironment("mine.png"); nextScene("next.hov"); loadSound(1,"../a.hov",0);
+        loadSound(2,"sounds\\c.wav",0); loadSound(3,"./sounds//dot.wav",0);
+        loadSound(4,"sounds/../unnamed.wav",0); })";
+    user.expectMessage("stay in " + folder + ": next.hov, sounds/../unnamed.wav");
     savedAs("game/a.hov");
-    EXPECT_TRUE(isRegularFile(there + "/sounds/bell.wav"));
+    for (const char* name : {"bell.wav", "c.wav", "dot.wav"})
+        EXPECT_TRUE(isRegularFile(there + "/sounds/" + name)) << name;
     EXPECT_TRUE(isRegularFile(there + "/tune.mod"));
     EXPECT_EQ(readFile(there + "/mine.png")->at(0), 2) << "that of the folder stays";
     EXPECT_FALSE(findPath(there + "/next.hov"));
