@@ -373,6 +373,13 @@ TEST_F(Textures, WhoSpraysReliefWithoutABumpMapIsToldWhereOneIsMade) {
     editor.paintTargetBump = true;
     ASSERT_TRUE(SprayStroke(square).runPaintTool(rayAt(square, {0.5f, 0.5f})));
     EXPECT_TRUE(editor.viewMessageText.starts_with("Texture 0 has no bump map."));
+
+    editor.viewMessageText.clear();
+    for (const int16_t slot : {5, -1}) { // where none can be loaded
+        setAllFacesTexture(square, slot);
+        ASSERT_TRUE(SprayStroke(square).runPaintTool(rayAt(square, {0.5f, 0.5f})));
+        EXPECT_EQ(editor.viewMessageText, "");
+    }
 }
 
 TEST_F(Textures, StepsGoBackInTheOrderOfTimeAndForTheirOwnTarget) {

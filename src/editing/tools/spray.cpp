@@ -9,6 +9,7 @@
 
 #include "core/object_geometry.h"
 #include "editing/edit_meshes.h"
+#include "editing/picture_commands.h"
 #include "editing/tools/overlay_windows.h"
 #include "editor/current_object.h"
 #include "editor/repeat_clock.h"
@@ -139,11 +140,12 @@ bool SprayStroke::runPaintTool(const PickRay& ray) {
     }
     if (radius == 0) {
         const int texture = brush_.textureOf(picked->face);
-        showViewMessage(target == PaintTarget::bumpMap && !pictureOf(target, texture)
-                            ? "Texture " + std::to_string(texture) +
-                                  " has no bump map. \"Load bumpmap\" in the menu \"Textures\" "
-                                  "gives it one."
-                            : "No texture lies flat on this face. \"Mapper\" lays one there.");
+        if (isTextureUsed(texture))
+            showViewMessage(target == PaintTarget::bumpMap && !pictureOf(target, texture)
+                                ? "Texture " + std::to_string(texture) +
+                                      " has no bump map. \"Load bumpmap\" in the menu \"Textures\" "
+                                      "gives it one."
+                                : "No texture lies flat on this face. \"Mapper\" lays one there.");
     } else {
         lastDab_ = point;
         radius_ = radius;
