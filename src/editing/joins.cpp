@@ -80,6 +80,12 @@ bool nameCopies(const std::vector<Link>& links) {
         if (partner->solid->rank == join->partner) continue;
         SolidState& state = changed.try_emplace(object, *object->solid).first->second;
         *std::ranges::find(state.joins, *join) = joinNow(*object, *partner, join->role);
+        // A copy may have closed what its original had opened.
+        const auto isBack = [&](const Join& back) {
+            return back.partner.number == object->solid->rank.number &&
+                   standAs(back, *partner, *object);
+        };
+        if (std::ranges::none_of(partner->solid->joins, isBack)) state.isReshaped = true;
     }
     for (const auto& [object, state] : changed) giveSolid(*object, withState(object->solid, state));
     return !changed.empty();
@@ -175,16 +181,20 @@ JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
         return;
     const std::set<const SceneObject*> among(objects.begin(), objects.end());
     const Partners partners;
-    for (const auto& [object, partner, join] : partners.links())
-        if (among.contains(object) && among.contains(partner) && !object->solid->isReshaped &&
-            !partner->solid->isReshaped && standAs(*join, *object, *partner))
+    for (const auto& [object, partner, join] : partners.links()) {
+        if (!among.contains(object)) continue;
+        if (among.contains(partner) && !object->solid->isReshaped && !partner->solid->isReshaped &&
+            standAs(*join, *object, *partner))
             held_.push_back({object, partner, join->partner});
+        else
+            joinedWithOthers_.insert(object);
+    }
 }
 
 void JoinsAmong::renew() const {
     for (const auto& [object, partner, rank] : held_) {
         SolidState state = *object->solid;
-        if (!std::exchange(state.isReshaped, false)) continue;
+        if (joinedWithOthers_.contains(object) || !std::exchange(state.isReshaped, false)) continue;
         giveSolid(*object, withState(object->solid, state));
     }
     renewPlaces();

@@ -373,6 +373,27 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
         EXPECT_NEAR(measureScene().volume, level.volume - 12 * 4 * 8 - 3 * 3 * 3, 0.05);
         EXPECT_NEAR(changedWalls(hall, away), 0, 0.01);
     }
+
+    // The first copy is closed before there is another.
+    buildLevel(0, false);
+    const double volume = measureScene().volume;
+    SceneObject& hall = *copied({"HALL"})[0];
+    SceneObject& one = addBox("ONE", 4, {-30, -3, 0}, {-20, 0, 9});
+    combine(addBox("TWO", 4, {-21, -3, 0}, {-11, 0, 9}), one);
+    combine(*copied({"ROOM"})[0], hall);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(measureScene().volume, 2 * volume - 19 * 3 * 9, 0.05);
+}
+
+TEST_F(KeptJoins, ARoomThatIsTurnedWithItsPillarIsJoinedAnewWithTheNext) {
+    buildLevel();
+    editor.multipleSelectionMode = true;
+    for (const auto& object : theScene.worldObjects) object->selected = object->name != "ROOM";
+    makeCurrent(named("HALL"));
+    EXPECT_TRUE(rotateSelection(1, 15));
+    editor.multipleSelectionMode = false;
+    combine(named("ROOM"), named("HALL"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
 TEST_F(KeptJoins, EachOfSeveralCopiesInOnePlaceIsOneWithTheOriginal) {
