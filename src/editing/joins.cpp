@@ -74,6 +74,17 @@ void OpenedBy::tell(const std::string& happened) const {
     }
 }
 
+namespace {
+
+// Whether an object is joined with that one, or was with the original of that.
+bool knows(const Object& object, const Object& partner) {
+    return std::ranges::any_of(object.solid->joins, [&](const Join& join) {
+        return join.partner.number == partner.solid->rank.number && standAs(join, object, partner);
+    });
+}
+
+} // namespace
+
 bool nameCopies(const std::vector<Link>& links) {
     std::map<SceneObject*, SolidState> changed;
     for (const auto& [object, partner, join] : links) {
@@ -81,11 +92,7 @@ bool nameCopies(const std::vector<Link>& links) {
         SolidState& state = changed.try_emplace(object, *object->solid).first->second;
         *std::ranges::find(state.joins, *join) = joinNow(*object, *partner, join->role);
         // A copy may have closed what its original had opened.
-        const auto isBack = [&](const Join& back) {
-            return back.partner.number == object->solid->rank.number &&
-                   standAs(back, *partner, *object);
-        };
-        if (std::ranges::none_of(partner->solid->joins, isBack)) state.isReshaped = true;
+        if (!knows(*partner, *object)) state.isReshaped = true;
     }
     for (const auto& [object, state] : changed) giveSolid(*object, withState(object->solid, state));
     return !changed.empty();
