@@ -94,23 +94,56 @@ std::vector<Triangle> numberVertices(const Object& object, uint32_t flags, Sourc
     return triangles;
 }
 
-using FaceWays = std::vector<TextureDirections>;
+struct TextureWay {
+    Vec3 u;         // in which u grows
+    float turn = 0; // 1 where v grows to normal x u, -1 where against it
+};
 
-// A vertex has one frame for all of its faces. Where the texture of a face lies otherwise, as
-// around the pole of a ball, it gets a vertex of its own.
-void splitWhereTexturesTurn(const FaceWays& ways, std::vector<Triangle>& triangles,
-                            Sources& sources) {
-    constexpr float leastCosine = 0.85f;
-    std::vector<Vec3> sums(sources.size());
+// One answer for all corners, also where u and v grow in one way.
+std::vector<TextureWay> textureWays(const Object& object) {
+    std::vector<TextureWay> ways;
+    ways.reserve(object.faces.size());
+    for (const Face& face : object.faces) {
+        const auto [u, v] = textureDirections(object, face);
+        const float turn = dotVec3(crossVec3(object.corner(face, 0).normal, u), v);
+        ways.push_back({u, turn < 0 ? -1.0f : 1.0f});
+    }
+    return ways;
+}
+
+// A vertex has one frame for all of its faces. Where the texture turns more than the surface bends,
+// as on a round lid and around the pole of a ball, or is mirrored, the corners of a face would have
+// frames that are turned to each other, and the light would fall askew. Such faces get vertices of
+// their own.
+void splitWhereTexturesTurn(const Object& object, const std::vector<TextureWay>& ways,
+                            std::vector<Triangle>& triangles, Sources& sources) {
+    struct Sum {
+        Vec3 u, normal;
+        float turn = 0, count = 0;
+    };
+    std::vector<Sum> sums(sources.size());
     for (size_t f = 0; f < triangles.size(); ++f)
-        for (const uint32_t corner : triangles[f]) sums[corner] += ways[f].u;
-    for (size_t f = 0; f < triangles.size(); ++f)
-        for (uint32_t& corner : triangles[f]) {
-            const Vec3 sum = sums[corner];
-            if (dotVec3(ways[f].u, sum) > leastCosine * lengthVec3(sum)) continue;
+        for (const uint32_t corner : triangles[f]) {
+            Sum& sum = sums[corner];
+            sum.u += ways[f].u;
+            sum.normal += object.faces[f].normal;
+            sum.turn += ways[f].turn;
+            ++sum.count;
+        }
+    const auto hasOneFrame = [&](uint32_t corner) {
+        constexpr float mostTurn = 4, rounding = 1e-4f; // up to twice the angle of the bend
+        const Sum& sum = sums[corner];
+        const auto spread = [&](Vec3 each) { return 1 - lengthVec3(each) / sum.count; };
+        return std::abs(sum.turn) == sum.count &&
+               spread(sum.u) < mostTurn * spread(sum.normal) + rounding;
+    };
+    for (Triangle& corners : triangles) {
+        if (std::ranges::all_of(corners, hasOneFrame)) continue;
+        for (uint32_t& corner : corners) {
             sources.push_back(sources[corner]);
             corner = uint32_t(sources.size()) - 1;
         }
+    }
 }
 
 void copyVertices(VertexBufferContainer& container, const Object& object, uint32_t flags,
@@ -143,21 +176,14 @@ void placeOnPage(VertexBufferContainer& container, int set, const LightmapPageEn
 
 // Into the colours: the way in which u grows, and whether v grows to normal x u (1) or against it
 // (0). A vertex takes the mean of its faces.
-void fillTextureDirections(VertexBufferContainer& container, const Object& object,
-                           const std::vector<Triangle>& triangles, const FaceWays& ways) {
-    struct Sum {
-        Vec3 u;
-        float turn = 0;
-    };
-    std::vector<Sum> sums(container.vertexCount);
-    for (size_t f = 0; f < triangles.size(); ++f) {
-        const auto [u, v] = ways[f];
-        for (int k = 0; k < 3; ++k) {
-            Sum& sum = sums[triangles[f][k]];
-            sum.u += u;
-            sum.turn += dotVec3(crossVec3(object.corner(object.faces[f], k).normal, u), v);
+void fillTextureDirections(VertexBufferContainer& container, const std::vector<Triangle>& triangles,
+                           const std::vector<TextureWay>& ways) {
+    std::vector<TextureWay> sums(container.vertexCount);
+    for (size_t f = 0; f < triangles.size(); ++f)
+        for (const uint32_t corner : triangles[f]) {
+            sums[corner].u += ways[f].u;
+            sums[corner].turn += ways[f].turn;
         }
-    }
     // What is no number becomes 0.
     const auto packed = [](float way) { return std::max(0.0f, way / 2 + 0.5f); };
     for (size_t i = 0; i < sums.size(); ++i) {
@@ -177,14 +203,14 @@ buildObjectRenderBuffers(RenderDevice& device, const Object& object, uint32_t fl
     Sources sources;
     std::vector<Triangle> triangles = numberVertices(object, flags, sources);
     const VertexLayout& layout = vertexLayout(vertexFormatCode(container.flags));
-    FaceWays ways;
+    std::vector<TextureWay> ways;
     if (layout.normal >= 0 && layout.colour >= 0) {
-        for (const Face& face : object.faces) ways.push_back(textureDirections(object, face));
-        splitWhereTexturesTurn(ways, triangles, sources);
+        ways = textureWays(object);
+        splitWhereTexturesTurn(object, ways, triangles, sources);
     }
     copyVertices(container, object, flags, sources);
     container.drawnByParts = true;
-    if (!ways.empty()) fillTextureDirections(container, object, triangles, ways);
+    if (!ways.empty()) fillTextureDirections(container, triangles, ways);
 
     const LightmapAtlas& atlas = device.lightmapAtlas;
     CursorList<FaceGroup> groups;

@@ -11,6 +11,7 @@
 #include "lighting/draw/particles.h"
 #include "lighting/render_data.h"
 #include "modelling/combination.h"
+#include "modelling/texture_mapping.h"
 #include "modelling/vegetal.h"
 #include "render/lights.h"
 #include "scene/particle_mesh.h"
@@ -875,6 +876,46 @@ TEST_F(LitStage, ACarriedLightFadesAlikeAllAroundABall) {
                 EXPECT_LT(brightest - darkest, 10) << from.x << ' ' << angle << ' ' << isMapped;
             }
         }
+}
+
+// However the texture turns there, and where it is mirrored.
+TEST_F(LitStage, ACarriedLightFadesAlikeOnAllFlatFloors) {
+    truePictures = {textureSlots::bumpFalloff, textureSlots::bumpVectors};
+    endWorld();
+    open();
+    spotsFade = true;
+    std::vector<Object> floors;
+    for (const int sides : {8, 20, 48}) {
+        floors.push_back(*buildCylinderMesh(0.2f, 3, sides));
+        applyCylindricalMapping(floors.back());
+    }
+    constexpr float middle = 3;
+    Object& mirrored = floors.emplace_back(*buildGridMesh(4 * middle, 4 * middle, 2));
+    for (Vertex& vertex : mirrored.vertices) {
+        vertex.uv = {vertex.localPosition.x, std::abs(vertex.localPosition.z)};
+        vertex.localPosition.z += middle;
+    }
+    std::map<float, std::vector<float>> rings;
+    for (Object& floor : floors) {
+        resetScene(theScene);
+        theScene.dayLightColor = {};
+        computeObjectNormals(floor);
+        const Vec3 foot{0.5f, -std::abs(floor.vertices[0].localPosition.y), 0};
+        addWorldObject(theScene, exteriorAt(std::move(floor), {}));
+        addCrate(foot + Vec3{0, -0.8f, 0}, 0.02f).text = "INIT:LIGHT CENTER 1 1 1\nINIT:NO SHADOW";
+        light();
+        const Picture picture = shoot(foot + Vec3{0, -5, -1}, foot);
+        for (const float radius : {0.4f, 1.0f, 1.6f})
+            for (float turn = 0; turn < 6.2f; turn += 0.1f) {
+                const Vec3 out{std::cos(turn), 0, std::sin(turn)};
+                rings[radius].push_back(colourAt(picture, foot + out * radius).x);
+            }
+    }
+    for (const auto& [radius, ring] : rings) {
+        const auto [darkest, brightest] = std::ranges::minmax(ring);
+        EXPECT_GT(darkest, 50);
+        EXPECT_LT(brightest - darkest, 10) << radius;
+    }
 }
 
 // Faces that a light does not reach are left out.
