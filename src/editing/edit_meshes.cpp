@@ -66,7 +66,7 @@ void moveVertices(SceneObject& object, const std::function<void(Object&)>& move)
 }
 
 Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
-                           const std::function<Result<Object>(const Object&)>& make) {
+                           const std::function<Result<Object>(const Object&)>& make, bool isBevel) {
     std::vector<Object> before(objects.size());
     for (size_t i = 0; i < objects.size(); ++i)
         if (objects[i]->solid) before[i] = copyWholeObject(static_cast<const Object&>(*objects[i]));
@@ -74,7 +74,7 @@ Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
     if (!done) return done;
     std::vector<char> haveSolid(objects.size(), true);
     parallelFor(objects.size(), [&](size_t i) {
-        if (before[i].solid) haveSolid[i] = refitSolid(*objects[i], before[i]);
+        if (before[i].solid) haveSolid[i] = refitSolid(*objects[i], before[i], isBevel);
     });
     for (size_t i = 0; i < objects.size(); ++i) {
         if (haveSolid[i]) continue;

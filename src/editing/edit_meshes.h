@@ -26,9 +26,10 @@ Result<void> changeMeshes(const std::vector<SceneObject*>& objects,
 
 // For the two that follow, the solid of an object takes its new shape, or else the user is told.
 
-// As `replaceMeshes`, for new shapes.
+// As `replaceMeshes`, for new shapes. One that is only bevelled still fits its neighbours.
 Result<void> reshapeMeshes(const std::vector<SceneObject*>& objects,
-                           const std::function<Result<Object>(const Object&)>& make);
+                           const std::function<Result<Object>(const Object&)>& make,
+                           bool isBevel = false);
 
 // In place, by a change that only gives vertices other places.
 void moveVertices(SceneObject& object, const std::function<void(Object&)>& move);

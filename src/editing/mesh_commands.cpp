@@ -60,10 +60,11 @@ Result<void> triangulateAnew(Object (*triangulate)(const Object&)) {
 
 // Vertices that only rounding keeps apart give the object no new shape.
 Result<void> weld(float distance, float uvTolerance) {
-    const auto replace = distance < nearDistance ? replaceMeshes : reshapeMeshes;
-    return replace(currentObjectAlone(), [=](const Object& object) {
+    const auto welded = [=](const Object& object) {
         return untagged(weldObjectVertices(distance, uvTolerance, object));
-    });
+    };
+    return distance < nearDistance ? replaceMeshes(currentObjectAlone(), welded)
+                                   : reshapeMeshes(currentObjectAlone(), welded);
 }
 
 // A bevel cuts into a mesh that looks outwards, and swells one that looks inwards. An open mesh
@@ -161,9 +162,10 @@ Result<void> bevelMeshes() {
     recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
     const JoinsAmong joins(allObjectsOf(theScene.worldObjects));
-    const Result<void> done = reshapeMeshes(objectsToEdit(), [=](const Object& object) {
+    const auto make = [=](const Object& object) {
         return bevelled(taggedCopy(object, alone), ofWorld);
-    });
+    };
+    const Result<void> done = reshapeMeshes(objectsToEdit(), make, true);
     if (done) joins.renewPlaces();
     return done;
 }

@@ -282,7 +282,7 @@ bool haveOnlyPlacesChanged(const Object& before, const Object& now) {
 
 } // namespace
 
-bool refitSolid(Object& object, const Object& before) {
+bool refitSolid(Object& object, const Object& before, bool isBevel) {
     if (!object.solid) return true;
     SolidState state = *object.solid;
     SharedSolid openings = object.solid->openings;
@@ -294,7 +294,7 @@ bool refitSolid(Object& object, const Object& before) {
     if (closed) {
         // Rounding gives the edges of openings corners that the neighbours lack.
         const bool areRimsNew = isClosed(joined(before, *gaps)) && !isClosed(joined(object, *gaps));
-        (areRimsNew ? state.isReshaped : state.isBevelled) = true;
+        (areRimsNew && !isBevel ? state.isReshaped : state.isBevelled) = true;
         if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt) {
             Object merged = mergedMesh(*outer);
             if (isClosed(merged))

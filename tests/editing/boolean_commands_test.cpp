@@ -1720,6 +1720,22 @@ TEST_F(GrowingLevel, ABevelledDoorBesideAnotherOneStaysOpen) {
     EXPECT_NEAR(measureScene().volume, volume, 0.1);
 }
 
+TEST_F(GrowingLevel, ABevelledRoomWithAPillarKeepsItsDoorways) {
+    emptyOpenScene();
+    addBox("Hall", {5.5f, 4.5f, 5}, {2.75f, -2.25f, 3});
+    addBox("Door", {2.5f, 2, 1.5f}, {6.25f, -1, 2.75f});
+    addBox("Room", {4, 3, 4}, {9, -1.5f, 1.5f});
+    addBox("Other door", {3, 2, 1}, {12, -1, 2.5f});
+    addBox("Pillar", {0.5f, 7, 0.5f}, {9.5f, -2.5f, 2}).attribute = kindPlain;
+    for (const int part : {1, 2, 3}) join(part, part - 1);
+    join(4, 2);
+    makeCurrent(*theScene.worldObjects[2]);
+    EXPECT_TRUE(executeMacroLine("BEVEL"));
+    const Measures level = measureScene();
+    join(1, 0);
+    EXPECT_NEAR(measureScene().area, level.area, 0.01);
+}
+
 // Or a large level would take seconds.
 TEST_F(GrowingLevel, OfABevelledLevelOnlyTheNeighboursOfAMovedRoomAreJoinedAnew) {
     emptyOpenScene();
