@@ -297,6 +297,28 @@ TEST_F(Textures, ADabIsTheSameOnAnyMeshAnywhere) {
     }
 }
 
+TEST_F(Textures, ADabRunsOverARimOnlyWhereNoOtherObjectShowsThePicture) {
+    const auto addHalf = [](float begin) -> SceneObject& {
+        SceneObject& square = addSquare(1, 1);
+        for (Vertex& vertex : square.vertices) vertex.uv.x = begin + vertex.uv.x / 2;
+        return square;
+    };
+    addHalf(0);
+    SceneObject& copy = addHalf(0);
+    for (const bool isShared : {false, true}) {
+        if (isShared) addHalf(0.5f);
+        makeCurrent(copy);
+        ASSERT_TRUE(takePicture(1, plain(128, {0, 0, 0, 255})));
+        sprayChoice = {.sprayShadeOffset = 1}; // white
+        ASSERT_TRUE(SprayStroke(copy).runPaintTool(rayAt(copy, {0.99f, 0.5f})));
+        const auto levelAt = [](int x) {
+            return theScene.textureSlots[1].pixels[(64 * 128 + x) * 4];
+        };
+        EXPECT_GT(levelAt(63), 200);
+        EXPECT_EQ(levelAt(64) == 0, isShared);
+    }
+}
+
 // Towards the middle of a barrel, from outside.
 PickRay rayFrom(float turn, float height) {
     const Vec3 out{std::sin(turn), 0, std::cos(turn)};

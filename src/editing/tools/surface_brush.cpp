@@ -6,6 +6,7 @@
 #include "core/mesh_arrays.h"
 #include "core/precision.h"
 #include "core/weld_map.h"
+#include "platform/parallel.h"
 
 namespace korvane {
 namespace {
@@ -174,6 +175,33 @@ std::array<Vec2, 3> uvsOf(const Object& object, const Face& face) {
     return {object.corner(face, 0).uv, object.corner(face, 1).uv, object.corner(face, 2).uv};
 }
 
+bool isCopy(const Object& object, const Object& other) {
+    const auto isSameVertex = [](const Vertex& a, const Vertex& b) {
+        return a.uv == b.uv && a.localPosition == b.localPosition;
+    };
+    const auto isSameFace = [](const Face& a, const Face& b) {
+        return a.indices == b.indices && a.texture == b.texture;
+    };
+    return std::ranges::equal(object.vertices, other.vertices, isSameVertex) &&
+           std::ranges::equal(object.faces, other.faces, isSameFace);
+}
+
+// Of another one not long before.
+std::vector<uint8_t> findCopies(const std::vector<const Object*>& objects) {
+    constexpr size_t farthest = 64; // or hundreds that differ in a corner would take long
+    std::vector<uint8_t> areCopies(objects.size());
+    parallelFor(objects.size(), [&](size_t i) {
+        const auto end = objects.begin() + i, begin = end - std::min(i, farthest);
+        areCopies[i] = std::any_of(
+            begin, end, [&](const Object* other) { return isCopy(*objects[i], *other); });
+    });
+    return areCopies;
+}
+
+bool isFull(const std::vector<uint8_t>& block) {
+    return std::ranges::find(block, 0) == block.end();
+}
+
 } // namespace
 
 BrushedPicture::BrushedPicture(int width, int height, int texture, Objects objects)
@@ -185,12 +213,13 @@ BrushedPicture::BrushedPicture(int width, int height, int texture, Objects objec
 bool BrushedPicture::isWorn(int x, int y) {
     x = wrapped(x, width_), y = wrapped(y, height_);
     const int left = x / blockSide * blockSide, top = y / blockSide * blockSide;
-    std::vector<uint8_t>& block = wornBlocks_[{left, top}];
+    Block& block = wornBlocks_[{left, top}];
     if (block.empty()) block = findWornBlock(left, top);
     return block[size_t(y - top) * blockSide + x - left];
 }
 
-std::vector<uint8_t> BrushedPicture::findWornBlock(int left, int top) const {
+// Notes what the object shows of a block.
+void BrushedPicture::wear(Block& block, int left, int top, const Object& object) const {
     const TexelRange columns{left, std::min(left + blockSide, width_)};
     const TexelRange rows{top, std::min(top + blockSide, height_)};
     // Most faces lie elsewhere, as this tells quickly.
@@ -200,33 +229,53 @@ std::vector<uint8_t> BrushedPicture::findWornBlock(int left, int top) const {
                std::floor(low - float(part.end) / size);
     };
     const Vec2 size{float(width_), float(height_)};
-    std::vector<uint8_t> block(size_t(blockSide) * blockSide, 1);
-    for (int y = rows.begin; y < rows.end; ++y)
-        std::fill_n(&block[size_t(y - top) * blockSide], columns.end - columns.begin, 0);
-    for (const Object* object : objects_()) {
-        for (const Face& shown : object->faces) {
-            if (shown.texture != texture_) continue;
-            const std::array<Vec2, 3> uvs = uvsOf(*object, shown);
-            if (!reaches(columns, size.x, uvs[0].x, uvs[1].x, uvs[2].x) ||
-                !reaches(rows, size.y, uvs[0].y, uvs[1].y, uvs[2].y))
-                continue;
-            const FaceOnPicture face(cornersOfFace(*object, shown, &Vertex::localPosition), uvs,
-                                     size);
-            if (!face.isShown()) continue;
-            const TexelRange all = face.rows(0);
-            if (all.end - all.begin > height_) return std::vector<uint8_t>(block.size(), 1);
-            visitInPart(all, rows, height_, [&](TexelRange inBlock) {
-                for (int y = inBlock.begin; y < inBlock.end; ++y)
-                    visitInPart(face.columns(y, onEdge), columns, width_, [&](TexelRange run) {
-                        std::fill_n(&block[size_t(wrapped(y, height_) - top) * blockSide +
-                                           wrapped(run.begin, width_) - left],
-                                    run.end - run.begin, 1);
-                    });
-            });
+    for (const Face& shown : object.faces) {
+        if (shown.texture != texture_) continue;
+        const std::array<Vec2, 3> uvs = uvsOf(object, shown);
+        if (!reaches(columns, size.x, uvs[0].x, uvs[1].x, uvs[2].x) ||
+            !reaches(rows, size.y, uvs[0].y, uvs[1].y, uvs[2].y))
+            continue;
+        const FaceOnPicture face(cornersOfFace(object, shown, &Vertex::localPosition), uvs, size);
+        if (!face.isShown()) continue;
+        const TexelRange all = face.rows(0);
+        if (all.end - all.begin > height_) {
+            std::ranges::fill(block, 1);
+            return;
         }
-        // Of hundreds that share a picture, each mostly shows all of it.
-        if (std::ranges::find(block, 0) == block.end()) break;
+        visitInPart(all, rows, height_, [&](TexelRange inBlock) {
+            for (int y = inBlock.begin; y < inBlock.end; ++y)
+                visitInPart(face.columns(y, onEdge), columns, width_, [&](TexelRange run) {
+                    std::fill_n(&block[size_t(wrapped(y, height_) - top) * blockSide +
+                                       wrapped(run.begin, width_) - left],
+                                run.end - run.begin, 1);
+                });
+        });
     }
+}
+
+BrushedPicture::Block BrushedPicture::findWornBlock(int left, int top) {
+    Block block(size_t(blockSide) * blockSide, 1);
+    for (int y = 0; y < std::min(blockSide, height_ - top); ++y)
+        std::fill_n(&block[size_t(y) * blockSide], std::min(blockSide, width_ - left), 0);
+
+    // Of hundreds that share a picture, each mostly shows all of it, or all are copies.
+    const std::vector<const Object*> objects = objects_();
+    if (objects.empty()) return block;
+    wear(block, left, top, *objects[0]);
+    if (isFull(block)) return block;
+    if (areCopies_.size() != objects.size()) areCopies_ = findCopies(objects);
+    std::vector<const Object*> others;
+    for (size_t i = 1; i < objects.size(); ++i)
+        if (!areCopies_[i]) others.push_back(objects[i]);
+
+    constexpr size_t grain = 8;
+    std::vector<Block> blocks((others.size() + grain - 1) / grain, block);
+    parallelForRanges(others.size(), grain, [&](size_t begin, size_t end) {
+        Block& own = blocks[begin / grain];
+        for (size_t i = begin; i < end && !isFull(own); ++i) wear(own, left, top, *others[i]);
+    });
+    for (const Block& each : blocks)
+        std::ranges::transform(block, each, block.begin(), std::bit_or());
     return block;
 }
 

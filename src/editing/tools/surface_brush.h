@@ -67,7 +67,9 @@ private:
         }
     }
     void growPart(size_t place, int count);
-    std::vector<uint8_t> findWornBlock(int left, int top) const;
+    using Block = std::vector<uint8_t>;
+    void wear(Block& block, int left, int top, const Object& object) const;
+    Block findWornBlock(int left, int top);
 
     int width_, height_, partsInRow_;
     std::vector<float> weights_;
@@ -78,7 +80,8 @@ private:
     static constexpr int blockSide = 64;
     int texture_;
     Objects objects_;
-    std::map<std::pair<int, int>, std::vector<uint8_t>> wornBlocks_;
+    std::map<std::pair<int, int>, Block> wornBlocks_;
+    std::vector<uint8_t> areCopies_; // which show nothing new; empty until a block asks
 };
 
 class SurfaceBrush {
