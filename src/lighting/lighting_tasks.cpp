@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <random>
 #include <set>
-#include <span>
 #include <tuple>
 
 #include "core/box.h"
@@ -113,72 +112,45 @@ bool readFaces(BlockStreamReader& in, const Object& mapped, Object& lit) {
     return true;
 }
 
-// Where an answer is compared with what was asked.
-struct Spot {
-    size_t face; // of the mesh that was sent
-    Point3 point, normal;
-};
-
-auto placeAlong(int axis) {
-    return [axis](const Spot& spot) { return spot.point[axis]; };
-}
-
-// The faces in the world, each with the area of all up to it.
+// A mesh in the world.
 struct Surface {
     const Object& object;
-    std::vector<std::array<Point3, 3>> faces;
-    std::vector<Point3> normals; // as long as twice the face's area
-    std::vector<double> areaUpTo;
+    std::vector<Point3> places; // of the vertices
+    std::vector<double> areas;  // of the faces
     double area = 0;
 
     explicit Surface(const Object& mesh) : object(mesh) {
         const Matrix4 placement = composePlacement(object).positions;
+        places.reserve(object.vertices.size());
+        for (const Vertex& vertex : object.vertices)
+            places.push_back(transformPoint3(toPoint3(vertex.localPosition), placement));
+        areas.reserve(object.faces.size());
         for (const Face& face : object.faces) {
-            const auto& p = faces.emplace_back(placeFace(object, face, placement));
-            normals.push_back(crossPoint3(p[1] - p[0], p[2] - p[0]));
-            area += lengthPoint3(normals.back()) / 2;
-            areaUpTo.push_back(area);
+            const auto [a, b, c] = cornersOf(face);
+            areas.push_back(lengthPoint3(crossPoint3(b - a, c - a)) / 2);
+            area += areas.back();
         }
     }
 
-    struct Patch {
-        const Face* face;
-        Vec2 uv, lightmapUv;
-    };
-
-    // What lies at each of the spots, which are in order along the axis, and looks the same way.
-    std::vector<std::vector<Patch>> patchesAt(std::span<const Spot> spots, int axis) const {
-        constexpr double nearness = 1e-5, sameWay = 0.999, mostTilted = 0.045;
-        const double reach = nearness * std::sqrt(area);
-        const auto place = placeAlong(axis);
-        std::vector<std::vector<Patch>> patches(spots.size());
-        for (size_t i = 0; i < faces.size(); ++i) {
-            const auto& [a, b, c] = faces[i];
-            const auto [low, high] = std::minmax({a[axis], b[axis], c[axis]});
-            const double slack =
-                reach + mostTilted * std::max(lengthPoint3(b - a), lengthPoint3(c - a));
-            for (size_t k = std::ranges::lower_bound(spots, low - slack, {}, place) - spots.begin();
-                 k < spots.size() && place(spots[k]) <= high + slack; ++k) {
-                const auto& [_, point, normal] = spots[k];
-                if (std::abs(dotPoint3(point - a, normal)) > reach) continue;
-                const double whole = dotPoint3(normals[i], normal);
-                if (whole <= sameWay * lengthPoint3(normals[i])) continue;
-                const double ofB = dotPoint3(crossPoint3(c - point, a - point), normal) / whole;
-                const double ofC = dotPoint3(crossPoint3(a - point, b - point), normal) / whole;
-                const double ofA = 1 - ofB - ofC;
-                if (std::min({ofA, ofB, ofC}) < 0) continue;
-                const Face& face = object.faces[i];
-                const auto at = [&](Vec2 Vertex::*uv) {
-                    return object.corner(face, 0).*uv * float(ofA) +
-                           object.corner(face, 1).*uv * float(ofB) +
-                           object.corner(face, 2).*uv * float(ofC);
-                };
-                patches[k].push_back({&face, at(&Vertex::uv), at(&Vertex::lightmapUv)});
-            }
-        }
-        return patches;
+    std::array<Point3, 3> cornersOf(const Face& face) const {
+        return {places[face.indices[0]], places[face.indices[1]], places[face.indices[2]]};
     }
 };
+
+// What a mesh shows at a spot.
+struct Patch {
+    size_t spot;
+    const Face* face;
+    Vec2 uv, lightmapUv;
+};
+
+Patch patchAt(size_t spot, const Object& object, const Face& face, float ofB, float ofC) {
+    const auto at = [&](Vec2 Vertex::*uv) {
+        return object.corner(face, 0).*uv * (1 - ofB - ofC) + object.corner(face, 1).*uv * ofB +
+               object.corner(face, 2).*uv * ofC;
+    };
+    return {spot, &face, at(&Vertex::uv), at(&Vertex::lightmapUv)};
+}
 
 bool areNear(Vec2 a, Vec2 b) {
     constexpr float tolerance = 0.02f; // narrow faces are rebuilt along a shadow
@@ -186,10 +158,162 @@ bool areNear(Vec2 a, Vec2 b) {
     return std::abs(a.x - b.x) < far && std::abs(a.y - b.y) < far;
 }
 
-bool showTheSame(const Surface::Patch& a, const Surface::Patch& b) {
+bool showTheSame(const Patch& a, const Patch& b) {
     return a.face->texture == b.face->texture && a.face->lightmap == b.face->lightmap &&
            areNear(a.uv, b.uv) && areNear(a.lightmapUv, b.lightmapUv);
 }
+
+// Where an answer is compared with what was asked.
+struct Spot {
+    Point3 point;
+    const Face* face; // of the mesh that was sent
+    float ofB, ofC;   // the weights of its second and third corner
+    uint32_t tag;     // the lights that reach it
+};
+
+// At random, but each for an equal share of the area, and face after face.
+std::vector<Spot> chooseSpots(const Surface& surface, const SceneShadows& shadows) {
+    thread_local std::mt19937 random(std::random_device{}()); // slow to start
+    std::uniform_real_distribution<float> share;
+    std::vector<Spot> spots;
+    spots.reserve(spotCount);
+    const auto nextPlace = [&] {
+        return (double(spots.size()) + share(random)) * surface.area / spotCount;
+    };
+    double place = nextPlace(), upTo = 0;
+    for (size_t i = 0; i < surface.areas.size(); ++i) {
+        upTo += surface.areas[i];
+        if (place >= upTo) continue;
+        const Face& face = surface.object.faces[i];
+        const auto corners = surface.cornersOf(face);
+        const auto& [a, b, c] = corners;
+        std::array<std::optional<Point3>, layeredSlotCount> seenSides;
+        const auto& lights = surface.object.lightIndices;
+        for (int slot = 0; slot < layeredSlotCount; ++slot)
+            if (lights[slot] != noLight)
+                seenSides[slot] =
+                    towardsSeenSide(surface.object, corners, shadows.of(lights[slot]).light());
+        for (; place < upTo; place = nextPlace()) {
+            float ofB = share(random), ofC = share(random);
+            if (ofB + ofC > 1) ofB = 1 - ofB, ofC = 1 - ofC;
+            const Point3 point = a + (b - a) * ofB + (c - a) * ofC;
+            uint32_t tag = 0;
+            for (int slot = 0; slot < layeredSlotCount; ++slot)
+                if (seenSides[slot] &&
+                    isPointLitByShadowBsp(shadows.of(lights[slot]), point + *seenSides[slot]))
+                    tag |= 1u << slot;
+            spots.push_back({point, &face, ofB, ofC, tag});
+        }
+    }
+    return spots;
+}
+
+// The spots in cells across the two longer sides of the mesh: each face meets only those near it.
+class SpotGrid {
+public:
+    SpotGrid(const Surface& surface, const std::vector<Spot>& chosen)
+        : reach_(nearness * std::sqrt(surface.area)), spots_(chosen.size()) {
+        Box box{toVec3(surface.places[0]), toVec3(surface.places[0])};
+        for (const Spot& spot : chosen) box.include(toVec3(spot.point));
+        const Vec3 size = box.high - box.low;
+        std::ranges::sort(axes_, std::greater(), [&](int axis) { return size[axis]; });
+        linesPerUnit_ = std::min(std::sqrt(double(surface.areas.size()) / surface.area),
+                                 mostLines / size[axes_[0]]);
+        for (int side = 0; side < 2; ++side) {
+            low_[side] = box.low[axes_[side]];
+            lastLine_[side] = std::max(int(size[axes_[side]] * linesPerUnit_), 1) - 1;
+        }
+        const auto cellOf = [&](const Spot& spot) {
+            return cellAt(lineOf(0, spot.point[axes_[0]]), lineOf(1, spot.point[axes_[1]]));
+        };
+        std::vector<size_t> ends(cellAt(lastLine_[0], lastLine_[1]) + 2);
+        for (const Spot& spot : chosen) ++ends[cellOf(spot) + 1];
+        for (size_t i = 1; i < ends.size(); ++i) ends[i] += ends[i - 1];
+        for (const Spot& spot : chosen) spots_[ends[cellOf(spot)]++] = spot;
+        size_t k = 0;
+        for (const size_t end : ends) {
+            firstRuns_.push_back(runs_.size());
+            for (const size_t begin = k; k < end; ++k) {
+                if (k == begin || spots_[k].face != spots_[k - 1].face) {
+                    const auto [a, b, c] = surface.cornersOf(*spots_[k].face);
+                    const Point3 normal = normalizePoint3(crossPoint3(b - a, c - a));
+                    runs_.push_back({normal, dotPoint3(normal, a), k, k});
+                }
+                ++runs_.back().end;
+            }
+        }
+    }
+
+    const std::vector<Spot>& spots() const { return spots_; }
+
+    // What lies at the spots and looks the same way as their faces.
+    std::vector<Patch> patchesOf(const Surface& surface) const {
+        std::vector<Patch> patches;
+        patches.reserve(spots_.size());
+        for (size_t i = 0; i < surface.areas.size(); ++i) {
+            const Face& face = surface.object.faces[i];
+            const auto corners = surface.cornersOf(face);
+            const Point3 a = corners[0], toB = corners[1] - a, toC = corners[2] - a;
+            const Point3 normal = crossPoint3(toB, toC);
+            const double slack =
+                reach_ + mostTilted * std::max(lengthPoint3(toB), lengthPoint3(toC));
+            const auto linesOf = [&](int side) {
+                const int axis = axes_[side];
+                const auto [low, high] =
+                    std::minmax({corners[0][axis], corners[1][axis], corners[2][axis]});
+                return std::pair(lineOf(side, low - slack), lineOf(side, high + slack));
+            };
+            const auto [firstRow, lastRow] = linesOf(0);
+            const auto [firstColumn, lastColumn] = linesOf(1);
+            for (int row = firstRow; row <= lastRow; ++row) {
+                const size_t endOfRow = firstRuns_[cellAt(row, lastColumn) + 1];
+                for (size_t r = firstRuns_[cellAt(row, firstColumn)]; r < endOfRow; ++r) {
+                    const auto& [seen, height, begin, end] = runs_[r];
+                    const double whole = dotPoint3(normal, seen);
+                    // Without a branch between the two, as most runs fail one of them.
+                    if (int(whole <= sameWay * 2 * surface.areas[i]) |
+                        int(std::abs(dotPoint3(a, seen) - height) > reach_))
+                        continue;
+                    const Point3 towardsB = crossPoint3(toC, seen) * (1 / whole);
+                    const Point3 towardsC = crossPoint3(seen, toB) * (1 / whole);
+                    for (size_t k = begin; k < end; ++k) {
+                        const double ofB = dotPoint3(spots_[k].point - a, towardsB);
+                        const double ofC = dotPoint3(spots_[k].point - a, towardsC);
+                        if (std::min({ofB, ofC, 1 - ofB - ofC}) >= 0)
+                            patches.push_back(patchAt(k, surface.object, face, ofB, ofC));
+                    }
+                }
+            }
+        }
+        return patches;
+    }
+
+private:
+    static constexpr double nearness = 1e-5, sameWay = 0.999, mostTilted = 0.045;
+    static constexpr double mostLines = 64;
+
+    // The spots of one face in one cell.
+    struct Run {
+        Point3 normal;
+        double height; // of the face above the origin, along the normal
+        size_t begin, end;
+    };
+
+    int lineOf(int side, double place) const {
+        return int(std::clamp((place - low_[side]) * linesPerUnit_, 0.0, double(lastLine_[side])));
+    }
+    size_t cellAt(int row, int column) const {
+        return size_t(row) * (lastLine_[1] + 1) + size_t(column);
+    }
+
+    double reach_, linesPerUnit_;
+    std::array<int, 3> axes_{0, 1, 2};
+    std::array<double, 2> low_;
+    std::array<int, 2> lastLine_;
+    std::vector<Spot> spots_;
+    std::vector<Run> runs_;
+    std::vector<size_t> firstRuns_; // of each cell
+};
 
 } // namespace
 
@@ -247,46 +371,38 @@ bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows
     const Surface surface(lit), whole(mapped);
     if (!(std::abs(surface.area - whole.area) < areaTolerance * whole.area)) return false;
     // Shadows leave slivers, but not more of them than of other faces.
-    const auto withoutWidth = std::ranges::count_if(surface.normals, [&](Point3 normal) {
-        return lengthPoint3(normal) < leastShareOfArea * whole.area;
-    });
+    const auto withoutWidth = std::ranges::count_if(
+        surface.areas, [&](double area) { return 2 * area < leastShareOfArea * whole.area; });
     if (size_t(withoutWidth) > lit.faces.size() / 2) return false;
 
-    std::mt19937 random(std::random_device{}());
-    std::uniform_real_distribution<double> share;
-    std::vector<Spot> spots;
-    while (spots.size() < spotCount) {
-        const size_t face = std::ranges::lower_bound(whole.areaUpTo, share(random) * whole.area) -
-                            whole.areaUpTo.begin();
-        const auto& p = whole.faces[face];
-        double u = share(random), v = share(random);
-        if (u + v > 1) u = 1 - u, v = 1 - v;
-        spots.push_back({face, p[0] + (p[1] - p[0]) * u + (p[2] - p[0]) * v,
-                         normalizePoint3(whole.normals[face])});
+    const SpotGrid grid(whole, chooseSpots(whole, shadows));
+    const std::vector<Spot>& spots = grid.spots();
+    const std::vector<Patch> given = grid.patchesOf(surface);
+    std::vector<int> found(spots.size()); // 1 is what was sent, and nothing else
+    for (const Patch& patch : given) {
+        const auto& [point, face, ofB, ofC, tag] = spots[patch.spot];
+        const bool isRight = patch.face->tag == tag &&
+                             showTheSame(patch, patchAt(patch.spot, mapped, *face, ofB, ofC));
+        found[patch.spot] += isRight ? 1 : 2;
     }
-    const int axis = std::ranges::max(std::array{0, 1, 2}, {}, [&](int each) {
-        const auto [low, high] = std::ranges::minmax(spots, {}, placeAlong(each));
-        return high.point[each] - low.point[each];
-    });
-    std::ranges::sort(spots, {}, placeAlong(axis));
+    if (std::ssize(found) - std::ranges::count(found, 1) <= forgivenSpots) return true;
 
-    const auto asked = whole.patchesAt(spots, axis), given = surface.patchesAt(spots, axis);
+    // The mesh that was sent may have several faces in one place, too.
+    const std::vector<Patch> asked = grid.patchesOf(whole);
     int wrongSpots = 0;
     for (size_t k = 0; k < spots.size() && wrongSpots <= forgivenSpots; ++k) {
-        uint32_t tag = 0;
-        for (int slot = 0; slot < layeredSlotCount; ++slot) {
-            const int32_t light = mapped.lightIndices[slot];
-            if (light != noLight &&
-                isLitOnFace(mapped, whole.faces[spots[k].face], spots[k].point, shadows.of(light)))
-                tag |= 1u << slot;
-        }
-        wrongSpots += given[k].size() != asked[k].size() ||
-                      !std::ranges::all_of(given[k], [&](const Surface::Patch& patch) {
-                          return patch.face->tag == tag &&
-                                 std::ranges::any_of(asked[k], [&](const Surface::Patch& other) {
-                                     return showTheSame(patch, other);
-                                 });
-                      });
+        if (found[k] == 1) continue;
+        const auto isHere = [k](const Patch& patch) { return patch.spot == k; };
+        const auto isRight = [&](const Patch& patch) {
+            return patch.face->tag == spots[k].tag &&
+                   std::ranges::any_of(asked, [&](const Patch& other) {
+                       return isHere(other) && showTheSame(patch, other);
+                   });
+        };
+        wrongSpots +=
+            std::ranges::count_if(given, isHere) != std::ranges::count_if(asked, isHere) ||
+            std::ranges::any_of(
+                given, [&](const Patch& patch) { return isHere(patch) && !isRight(patch); });
     }
     return wrongSpots <= forgivenSpots;
 }

@@ -31,10 +31,11 @@ bool mayBeShadowed(const CsgPolygon& polygon, ShadowTree tree) {
     return reachesBeyond(polygon, tree.back(), contactGap);
 }
 
-bool facesLight(const Object& receiver, const std::array<Point3, 3>& p, const ShadowLight& light) {
-    const Point3 normal = normalizePoint3(crossPoint3(p[2] - p[0], p[1] - p[0]));
-    const double towards = dotPoint3(normal, light.rayAt(p[0]));
-    return (receiver.attribute == kindInterior ? -towards : towards) > planeTolerance;
+std::array<Point3, 3> placeFace(const Object& object, const Face& face, const Matrix4& placement) {
+    std::array<Point3, 3> corners;
+    for (int k = 0; k < 3; ++k)
+        corners[k] = transformPoint3(toPoint3(object.corner(face, k).localPosition), placement);
+    return corners;
 }
 
 // Plane after plane cuts a lit piece off what is left of the polygon.
@@ -100,7 +101,7 @@ private:
     Result<void> cutFace(uint32_t face) {
         const auto p = placeFace(receiver_, receiver_.faces[face], placement_);
         CsgPolygon whole{{p[0], 0, 0}, {p[1], 1, 0}, {p[2], 0, 1}};
-        if (!facesLight(receiver_, p, set_.light())) {
+        if (!towardsSeenSide(receiver_, p, set_.light())) {
             addPiece(face, std::move(whole), false);
             return {};
         }
@@ -175,19 +176,12 @@ Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBsp
     return std::move(result);
 }
 
-std::array<Point3, 3> placeFace(const Object& object, const Face& face, const Matrix4& placement) {
-    std::array<Point3, 3> corners;
-    for (int k = 0; k < 3; ++k)
-        corners[k] = transformPoint3(toPoint3(object.corner(face, k).localPosition), placement);
-    return corners;
-}
-
-bool isLitOnFace(const Object& receiver, const std::array<Point3, 3>& face, Point3 point,
-                 const ShadowBspSet& set) {
-    if (!facesLight(receiver, face, set.light())) return false;
+std::optional<Point3> towardsSeenSide(const Object& receiver, const std::array<Point3, 3>& face,
+                                      const ShadowLight& light) {
     const Point3 normal = normalizePoint3(crossPoint3(face[2] - face[0], face[1] - face[0]));
-    const double toSeenSide = receiver.attribute == kindInterior ? contactGap : -contactGap;
-    return isPointLitByShadowBsp(set, point + normal * toSeenSide);
+    const Point3 seen = normal * (receiver.attribute == kindInterior ? 1 : -1);
+    if (!(dotPoint3(seen, light.rayAt(face[0])) < -planeTolerance)) return {};
+    return seen * contactGap;
 }
 
 } // namespace korvane

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <atomic>
+#include <optional>
 
 #include "modelling/shadow_bsp.h"
 #include "platform/parallel.h"
@@ -24,12 +25,9 @@ struct SplitWatch {
 Result<Object> splitObjectByLightShadows(const Object& receiver, const ShadowBspSet& set,
                                          uint32_t lightBit, const SplitWatch& watch = {});
 
-// The corners of a face in the world, as that split takes them.
-std::array<Point3, 3> placeFace(const Object& object, const Face& face, const Matrix4& placement);
-
-// What that split finds for one point of a face, but where a shadow all but touches it. `face`
-// and `point` are in the world.
-bool isLitOnFace(const Object& receiver, const std::array<Point3, 3>& face, Point3 point,
-                 const ShadowBspSet& set);
+// How far from a point of the face that split asks for its shadows, on the side that is seen.
+// Nothing when that side is turned away from the light. `face` is in the world.
+std::optional<Point3> towardsSeenSide(const Object& receiver, const std::array<Point3, 3>& face,
+                                      const ShadowLight& light);
 
 } // namespace korvane

@@ -626,6 +626,11 @@ TEST_F(Lighting, TheSpotCheckAgreesWithOurOwnCuts) {
     addRooms(theScene, 2, 2);
     addWorldObject(theScene, groundOf(60, {}));
     addBox(theScene, kindExterior, {-9, -2, 0}, {3, 4, 2}).rotation = {20, 40, 0};
+    SceneObject& posters = addBox(theScene, kindExterior, {9, -2, 0}, {3, 4, 2});
+    for (const Face& wall : std::vector(posters.faces)) {
+        posters.faces.push_back(wall);
+        posters.faces.back().texture = 1;
+    }
     light();
     const WorldOccluders occluders = collectWorldOccluders(theScene);
     const SceneShadows shadows{theScene.dayLightState,
