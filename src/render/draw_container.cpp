@@ -488,7 +488,8 @@ void ContainerDrawing::hideBehindSolidTexels() const {
     const bool comesFirst = device.settings.partPasses == 5;
     const int textureBefore = device.stage0Texture;
     const auto ownAlpha = has(withAlpha) ? TOP_MODULATE : TOP_SELECTARG1;
-    d3d.setTextureStageState(0, TSS_ALPHAOP, ownAlpha);
+    for (const TextureStageState operation : {TSS_COLOROP, TSS_ALPHAOP})
+        d3d.setTextureStageState(0, operation, ownAlpha);
     d3d.setTextureStageState(0, TSS_ALPHAARG1, TA_TEXTURE);
     d3d.setTextureStageState(0, TSS_ALPHAARG2, TA_DIFFUSE);
     d3d.setTextureStageState(1, TSS_COLOROP, TOP_DISABLE);
@@ -502,10 +503,13 @@ void ContainerDrawing::hideBehindSolidTexels() const {
         const GpuTexture* texture = getGpuTexture(device.textureTable, slot);
         if (texture && texture->isClear) return;
         setTextureStage0(device, slot);
+        // Half the work, and what hides there is solid in the picture too.
+        if (d3d.samplerState(0, SAMP_MIPFILTER)) d3d.setSamplerState(0, SAMP_MIPFILTER, TEXF_POINT);
         drawPart(part);
     });
     setTextureStage0(device, textureBefore);
-    d3d.setTextureStageState(0, TSS_ALPHAOP, device.stage0ColourOp);
+    for (const TextureStageState operation : {TSS_COLOROP, TSS_ALPHAOP})
+        d3d.setTextureStageState(0, operation, device.stage0ColourOp);
     d3d.setRenderState(RS_ALPHATESTENABLE, 0);
     d3d.setRenderState(RS_COLORWRITEENABLE, 1);
 }

@@ -122,16 +122,19 @@ std::string argument(int argument, int stage, bool bumped) {
     }
 }
 
+// Arguments are between 0 and 1, and so is the result.
 std::string operation(int operation, const std::string& a, const std::string& b) {
+    const auto clamped = [](const std::string& text) { return "clamp(" + text + ", 0.0, 1.0)"; };
     switch (operation) {
     case TOP_SELECTARG1: return a;
     case TOP_SELECTARG2: return b;
     case TOP_MODULATE: return a + " * " + b;
-    case TOP_MODULATE2X: return "2.0 * " + a + " * " + b;
-    case TOP_ADD: return a + " + " + b;
-    case TOP_ADDSIGNED: return a + " + " + b + " - 0.5";
-    case TOP_SUBTRACT: return a + " - " + b;
-    case TOP_DOTPRODUCT3: return "vec4(4.0 * dot(" + a + ".rgb - 0.5, " + b + ".rgb - 0.5))";
+    case TOP_MODULATE2X: return clamped("2.0 * " + a + " * " + b);
+    case TOP_ADD: return clamped(a + " + " + b);
+    case TOP_ADDSIGNED: return clamped(a + " + " + b + " - 0.5");
+    case TOP_SUBTRACT: return clamped(a + " - " + b);
+    case TOP_DOTPRODUCT3:
+        return clamped("vec4(4.0 * dot(" + a + ".rgb - 0.5, " + b + ".rgb - 0.5))");
     default: return "current";
     }
 }
@@ -157,9 +160,9 @@ std::string fixedPixelShader(const PipelineSetting& setting) {
             stage.colourOp == TOP_DOTPRODUCT3
                 ? colour
                 : operation(stage.alphaOp, operand(stage.alphaArg1), operand(stage.alphaArg2));
-        text += colour == alpha
-                    ? "current = clamp(" + colour + ", 0.0, 1.0);\n"
-                    : "current = clamp(vec4((" + colour + ").rgb, (" + alpha + ").a), 0.0, 1.0);\n";
+        text += "current = " +
+                (colour == alpha ? colour : "vec4((" + colour + ").rgb, (" + alpha + ").a)") +
+                ";\n";
     }
     text += "r0 = current;\n";
     if (setting.addSpecular) text += "r0.rgb += v1.rgb;\n";
@@ -224,12 +227,11 @@ Sources writeSources(const PipelineSetting& setting) {
     sources.vertex += setting.screenVertices ? screenTail : vertexTail;
     sources.vertex += passOn + "}\n";
 
-    sources.pixel += pixelShader + "void main() {\n" + receive +
-                     "pixelShader();\ncolour = clamp(r0, 0.0, 1.0);\n";
+    sources.pixel += pixelShader + "void main() {\n" + receive + "pixelShader();\ncolour = r0;\n";
     if (setting.alphaFunc == CMP_NEVER) {
         sources.pixel += "discard;\n";
     } else if (setting.alphaFunc != 0 && setting.alphaFunc != CMP_ALWAYS) {
-        sources.pixel += std::string("if (!(floor(colour.a * 255.0 + 0.5) ") +
+        sources.pixel += std::string("if (!(floor(clamp(r0.a, 0.0, 1.0) * 255.0 + 0.5) ") +
                          comparisons[setting.alphaFunc] + " factors.x)) discard;\n";
     }
     sources.pixel += "}\n";
