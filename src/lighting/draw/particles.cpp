@@ -1,6 +1,7 @@
 #include "lighting/draw/particles.h"
 
 #include <algorithm>
+#include <limits>
 #include <span>
 #include <utility>
 
@@ -20,12 +21,11 @@ namespace {
 
 // Blades of grass are cut out and hide what is behind them, panes too. All else that is frozen is
 // drawn at once.
-size_t layerOfStaticMesh(const ParticleEmitter& emitter,
-                         const std::function<size_t(Vec3)>& layerAt) {
+size_t layerOfStaticMesh(const ParticleEmitter& emitter, const ParticleLayers::LayerAt& layerAt) {
     if (emitter.hasImpostors) return 0;
     Vec3 sum;
     for (const Particle& particle : emitter.particles) sum += particle.position;
-    return layerAt(sum / float(emitter.particles.size()));
+    return layerAt(sum / float(emitter.particles.size()), std::numeric_limits<float>::infinity());
 }
 
 void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
@@ -95,7 +95,7 @@ void drawMovingParticles(RenderDevice& device, const Particle& first,
 
 } // namespace
 
-ParticleLayers::ParticleLayers(const std::function<size_t(Vec3)>& layerAt) {
+ParticleLayers::ParticleLayers(const LayerAt& layerAt) {
     for (const bool firstGroup : {true, false})
         for (const auto& emitter : particleEmitters) {
             if (!emitter || (emitter->drawGroup == 0) != firstGroup || emitter->particles.empty())
@@ -104,7 +104,8 @@ ParticleLayers::ParticleLayers(const std::function<size_t(Vec3)>& layerAt) {
                 partIn(layerOfStaticMesh(*emitter, layerAt), *emitter);
             else
                 for (const Particle& particle : emitter->particles)
-                    partIn(layerAt(particle.position), *emitter).particles.push_back(&particle);
+                    partIn(layerAt(particle.position, particle.size[0]), *emitter)
+                        .particles.push_back(&particle);
         }
 }
 
@@ -132,7 +133,7 @@ void ParticleLayers::draw(RenderDevice& device, size_t layer) const {
 }
 
 void drawParticleEmitters(RenderDevice& device) {
-    ParticleLayers([](Vec3) { return 0; }).draw(device, 0);
+    ParticleLayers([](Vec3, float) { return 0; }).draw(device, 0);
 }
 
 } // namespace korvane
