@@ -43,7 +43,6 @@ private:
 struct ObjectDrawing {
     RenderDevice& device;
     const SceneObject& object;
-    ScreenProjection toScreen;
     RenderPreset ownCulling;
 
     void mesh(bool wireframe, RenderPreset parts = partsOpaque) const;
@@ -55,9 +54,8 @@ struct ObjectDrawing {
 
 private:
     float wireStrength() const;
-    void square(Vec3 place, float size, float depthBias, Colour colour) const;
-    template <class Draw>
-    void drawSquares(const Draw& draw) const;
+    ScreenProjection toScreen() const { return ScreenProjection(device, device.worldMatrix); }
+    void markVertices(bool onlySelected, float size, float nearer, Colour colour) const;
 };
 
 void ObjectDrawing::mesh(bool wireframe, RenderPreset parts) const {
@@ -114,19 +112,17 @@ void ObjectDrawing::wire() const {
     drawNearer(device, 0);
 }
 
-// `nearer` is the part of the way to the eye by which it lies before the place.
-void ObjectDrawing::square(Vec3 place, float size, float nearer, Colour colour) const {
-    if (const auto at = toScreen(place))
-        drawScreenQuadUV(device, at->depth - nearer * (1 - at->depth),
-                         {at->x - size / 2, at->y - size / 2, size, size}, colour);
-}
-
-template <class Draw>
-void ObjectDrawing::drawSquares(const Draw& draw) const {
+// By squares that lie before their places, by this part of the way to the eye.
+void ObjectDrawing::markVertices(bool onlySelected, float size, float nearer, Colour colour) const {
     setTextureStage0(device, textureSlots::white);
     setRenderMode(device, cullNone);
     setRenderMode(device, quadBatchOpen);
-    for (const Vertex& vertex : object.vertices) draw(vertex);
+    const ScreenProjection project = toScreen();
+    for (const Vertex& vertex : object.vertices)
+        if (const auto at = project(vertex.localPosition);
+            at && (!onlySelected || vertex.selectMark))
+            drawScreenQuadUV(device, at->depth - nearer * (1 - at->depth),
+                             {at->x - size / 2, at->y - size / 2, size, size}, colour);
     flushQuadBatch(device);
     setRenderMode(device, quadBatchClosed);
     setRenderMode(device, ownCulling);
@@ -135,14 +131,12 @@ void ObjectDrawing::drawSquares(const Draw& draw) const {
 void ObjectDrawing::wireAndVertices() const {
     wire();
     if (wireStrength() == 1 || editor.vertexSelectionMode || editor.faceCreationMode)
-        drawSquares([&](const Vertex& vertex) { square(vertex.localPosition, 3, 0.005f, white); });
+        markVertices(false, 3, 0.005f, white);
 }
 
 // Those behind the object show too.
 void ObjectDrawing::selectedVertices() const {
-    drawSquares([&](const Vertex& vertex) {
-        if (vertex.selectMark) square(vertex.localPosition, 5, 1, blue);
-    });
+    markVertices(true, 5, 1, blue);
     for (const Vertex& vertex : object.vertices)
         if (vertex.selectMark) drawPointCross(device, vertex.localPosition, 0.1f, blue);
 }
@@ -174,7 +168,7 @@ void ObjectDrawing::taggedFaces(Colour edges) const {
 void ObjectDrawing::glow() const {
     Vec3 sum;
     for (const Face& face : object.faces) sum += face.normal;
-    const auto at = toScreen(-normalizeVec3(sum));
+    const auto at = toScreen()(-normalizeVec3(sum));
     if (!at) return;
     setRenderMode(device, cullCounterClockwise);
     setRenderMode(device, blendAlpha);
@@ -186,10 +180,8 @@ void ObjectDrawing::glow() const {
 }
 
 ObjectDrawing begin(RenderDevice& device, const SceneObject& object, bool added) {
-    const Matrix4 world = drawnPlacement(object);
-    setWorldMatrix(device, world);
-    return {device, object, ScreenProjection(device, world),
-            isSeenFromFront(object, added) ? cullCounterClockwise : cullClockwise};
+    setWorldMatrix(device, drawnPlacement(object));
+    return {device, object, isSeenFromFront(object, added) ? cullCounterClockwise : cullClockwise};
 }
 
 bool isWorkedOn(bool added) { return editor.addedObjectMode == added && !editor.vegetalEditMode; }
