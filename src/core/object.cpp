@@ -8,21 +8,14 @@ namespace korvane {
 const Object& Solid::mesh() const {
     std::call_once(shape_->isMade, [&] {
         if (shape_->make) shape_->mesh = std::exchange(shape_->make, nullptr)();
-        shape_->centre = computeBoundingBoxCentre(shape_->mesh);
     });
     return shape_->mesh;
 }
 
-Vec3 Solid::centre() const {
-    if (shape_->knownCentre) return *shape_->knownCentre;
-    static_cast<void>(mesh());
-    return shape_->centre;
-}
-
-Vec3 Solid::centreIn(const Object& object) const {
+Vec3 Solid::anchorIn(const Object& object) const {
     return object.rotation == Vec3()
-               ? object.position + centre()
-               : transformPointMatrix4(centre(), composePlacement(object).positions);
+               ? object.position + anchor
+               : transformPointMatrix4(anchor, composePlacement(object).positions);
 }
 
 const Object* Object::booleanSource() const {
@@ -35,8 +28,11 @@ void changeSolid(Object& object, const std::function<void(Object&)>& change, boo
     const std::function<Shared(const Shared&)> changed = [&](const Shared& solid) -> Shared {
         if (!solid) return nullptr;
         Object mesh = copyWholeObject(solid->mesh());
+        mesh.vertices.push_back({.localPosition = solid->anchor}); // which goes along
         change(mesh);
         SolidState state = *solid;
+        state.anchor = mesh.vertices.back().localPosition;
+        mesh.vertices.pop_back();
         state.isReshaped = state.isReshaped || !keepsShape;
         return std::make_shared<const Solid>(std::move(mesh), state, changed(solid->openings));
     };

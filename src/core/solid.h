@@ -7,7 +7,6 @@
 
 #include <functional>
 #include <mutex>
-#include <optional>
 #include <vector>
 
 #include "core/object.h"
@@ -32,7 +31,7 @@ struct Join {
 
     SolidRank partner;
     Role role = Role::joined;
-    Vec3 centre, rotation, partnerCentre, partnerRotation; // of the solids, in the world
+    Vec3 anchor, rotation, partnerAnchor, partnerRotation; // in the world
 
     bool operator==(const Join&) const = default;
 };
@@ -49,6 +48,9 @@ struct SolidState {
     bool isBevelled = false; // or rounded since, but not where it meets its partners: they hold
     CutOutOf cutOutOf = CutOutOf::otherKind;
     bool staysOpen = false; // nobody knows which openings the user has made: none closes
+    // Joins tell by this point where the object stands: the middle of its shape when they were
+    // made, in its own axes. It stays there when the shape changes.
+    Vec3 anchor = {};
     std::vector<Join> joins = {};
 
     bool operator==(const SolidState&) const = default;
@@ -65,14 +67,11 @@ public:
         shape_->mesh = std::move(mesh);
     }
 
-    // Made by the function when somebody first asks for it: most cuts are followed by no join. Who
-    // knows the centre of its box tells it, or a question for that would make it, too.
+    // Made by the function when somebody first asks for it: most cuts are followed by no join.
     Solid(std::function<Object()> make, const SolidState& state,
-          std::shared_ptr<const Solid> itsOpenings = nullptr,
-          std::optional<Vec3> centre = std::nullopt)
+          std::shared_ptr<const Solid> itsOpenings = nullptr)
         : SolidState(state), openings(std::move(itsOpenings)), shape_(std::make_shared<Shape>()) {
         shape_->make = std::move(make);
-        shape_->knownCentre = centre;
     }
 
     // With the mesh of another one, made or not.
@@ -88,17 +87,13 @@ public:
     // Of one that is still to be made: the object as it was before the drag that moves its corners.
     std::weak_ptr<const Object> movedFrom = {};
 
-    Vec3 centre() const;
-    // In the world, wherever the object has its pivot.
-    Vec3 centreIn(const Object& object) const;
+    Vec3 anchorIn(const Object& object) const; // in the world, wherever the object has its pivot
 
 private:
     struct Shape {
         std::once_flag isMade;
         Object mesh;
         std::function<Object()> make;
-        std::optional<Vec3> knownCentre;
-        Vec3 centre;
     };
 
     std::shared_ptr<Shape> shape_;

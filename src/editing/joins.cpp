@@ -12,8 +12,8 @@
 namespace korvane {
 
 Vec3 stepSince(const Join& join, const Object& object, const Object& partner) {
-    return (partner.solid->centreIn(partner) - object.solid->centreIn(object)) -
-           (join.partnerCentre - join.centre);
+    return (partner.solid->anchorIn(partner) - object.solid->anchorIn(object)) -
+           (join.partnerAnchor - join.anchor);
 }
 
 bool standAs(const Join& join, const Object& object, const Object& partner) {
@@ -101,15 +101,21 @@ bool nameCopies(const std::vector<Link>& links) {
 namespace {
 
 // Where the partner stands, and where it stood when it opened the object, if it has moved since.
-// The opening is still there then.
+// The opening is still there then. It may also have gone along with a wall that was moved: then the
+// middle has gone half as far.
 std::vector<PlacedSolid> placesOf(const Join& join, const Object& object, const Object& partner) {
     std::vector<PlacedSolid> places{PlacedSolid(partner)};
-    if (standAs(join, object, partner) || object.rotation != join.rotation) return places;
-    Object before = copyWholeObject(*places[0].place);
-    before.rotation = join.partnerRotation;
-    before.position += object.solid->centreIn(object) + (join.partnerCentre - join.centre) -
-                       partner.solid->centreIn(before);
-    places.emplace_back(before, partner.solid);
+    if (object.rotation != join.rotation) return places;
+    const auto addPlace = [&](const Solid& solid, const Solid& partnersSolid) {
+        Object before = copyWholeObject(*places[0].place);
+        before.rotation = join.partnerRotation;
+        before.position += solid.anchorIn(object) + (join.partnerAnchor - join.anchor) -
+                           partnersSolid.anchorIn(before);
+        places.emplace_back(before, partner.solid);
+    };
+    if (!standAs(join, object, partner)) addPlace(*object.solid, *partner.solid);
+    if (object.solid->isReshaped || partner.solid->isReshaped)
+        addPlace(*anchoredInMiddle(object.solid), *anchoredInMiddle(partner.solid));
     return places;
 }
 
@@ -161,7 +167,9 @@ void forgetSolid(SceneObject& object) {
 void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     if (!whole.solid) return;
     SolidState state = *whole.solid;
-    state.joins.clear();
+    state.joins.clear(); // and noted anew
+    state.anchor = computeBoundingBoxCentre(whole);
+    whole.solid = withState(whole.solid, state);
     std::map<SceneObject*, SolidState> others;
     const auto replace = [](std::vector<Join>& joins, const Join& join) {
         std::erase_if(joins, [&](const Join& its) { return its.partner == join.partner; });
@@ -190,10 +198,9 @@ JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
     const Partners partners;
     for (const auto& [object, partner, join] : partners.links()) {
         if (!among.contains(object)) continue;
-        if (among.contains(partner) && !object->solid->isReshaped && !partner->solid->isReshaped &&
-            standAs(*join, *object, *partner))
-            held_.push_back({object, partner, join->partner});
-        else
+        const bool holds = among.contains(partner) && standAs(*join, *object, *partner);
+        if (holds) held_.push_back({object, partner, join->partner});
+        if (!holds || object->solid->isReshaped || partner->solid->isReshaped)
             joinedWithOthers_.insert(object);
     }
 }
@@ -201,23 +208,13 @@ JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
 void JoinsAmong::renew() const {
     for (const auto& [object, partner, rank] : held_) {
         SolidState state = *object->solid;
-        if (joinedWithOthers_.contains(object) || !std::exchange(state.isReshaped, false)) continue;
-        giveSolid(*object, withState(object->solid, state));
-    }
-    renewPlaces();
-}
-
-void JoinsAmong::renewPlaces() const {
-    for (const auto& [object, partner, rank] : held_) {
-        if (!object->solid || !partner->solid) continue;
-        SolidState state = *object->solid;
+        state.isReshaped = state.isReshaped && joinedWithOthers_.contains(object);
         for (Join& join : state.joins) {
             if (join.partner != rank) continue;
             join = joinNow(*object, *partner, join.role);
             join.partner = rank; // that of the original, where a copy stands in for it
         }
-        if (state.joins != object->solid->joins)
-            giveSolid(*object, withState(object->solid, state));
+        if (state != *object->solid) giveSolid(*object, withState(object->solid, state));
     }
 }
 

@@ -85,9 +85,6 @@ public:
     explicit JoinsAmong(const std::vector<SceneObject*>& objects);
     void renew() const;
 
-    // The same when some have got another shape, whose centre lies elsewhere.
-    void renewPlaces() const;
-
 private:
     struct Held {
         SceneObject *object, *partner;

@@ -277,6 +277,7 @@ Result<void> LevelBoolean::makeWhole(SceneObject& object) {
     for (const Opening& opening : held_)
         if (opening.pair.has(&object)) staying.push_back(opening.place);
     Object whole = withLostWalls(object, staying);
+    if (staying.empty()) whole.solid = anchoredInMiddle(whole.solid);
     SolidState state = *whole.solid;
     state.isReshaped = false;
     whole.solid = withState(whole.solid, state);

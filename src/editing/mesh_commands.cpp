@@ -15,7 +15,6 @@
 #include "core/weld.h"
 #include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
-#include "editing/joins.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/bevel.h"
@@ -161,13 +160,10 @@ Result<void> tesselateMeshes() {
 Result<void> bevelMeshes() {
     recordTaggedFaces();
     const bool alone = !editor.multipleSelectionMode, ofWorld = !editor.addedObjectMode;
-    const JoinsAmong joins(allObjectsOf(theScene.worldObjects));
     const auto make = [=](const Object& object) {
         return bevelled(taggedCopy(object, alone), ofWorld);
     };
-    const Result<void> done = reshapeMeshes(objectsToEdit(), make, true);
-    if (done) joins.renewPlaces();
-    return done;
+    return reshapeMeshes(objectsToEdit(), make, true);
 }
 
 Result<void> invertNormals() {

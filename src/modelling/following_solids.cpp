@@ -4,6 +4,7 @@
 #include <mutex>
 #include <tuple>
 
+#include "core/box.h"
 #include "core/flip.h"
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
@@ -271,6 +272,20 @@ private:
     Shape shape_;
 };
 
+// How far all vertices have gone. What only some have gone changes the shape.
+Vec3 commonStep(const Object& before, const Object& now) {
+    if (now.vertices.empty()) return {};
+    const auto stepOf = [&](uint32_t vertex) {
+        return now.vertices[vertex].localPosition - before.vertices[vertex].localPosition;
+    };
+    Box steps{stepOf(0), stepOf(0)};
+    for (uint32_t i = 1; i < now.vertexCount(); ++i) steps.include(stepOf(i));
+    Vec3 common;
+    for (int axis = 0; axis < 3; ++axis)
+        common[axis] = std::clamp(0.0f, steps.low[axis], steps.high[axis]);
+    return common;
+}
+
 // Also in what `bareMesh` keeps: textures may have been changed between two drags.
 bool haveOnlyPlacesChanged(const Object& before, const Object& now) {
     const auto look = [](const Face& face) {
@@ -330,6 +345,7 @@ void letSolidFollow(Object& object, std::shared_ptr<const Object> before) {
             [shape] { return std::move(shape->get().openings); }, SolidState());
     SolidState state = *object.solid;
     state.isMixed = state.isReshaped = true;
+    state.anchor = before->solid->anchor + commonStep(*before, object);
     const auto solid = std::make_shared<Solid>([shape] { return std::move(shape->get().mesh); },
                                                state, std::move(openings));
     solid->movedFrom = std::move(before);

@@ -53,16 +53,6 @@ struct BareMesh {
     std::vector<TexturedFace> faces;
 };
 
-// That of the box around them: some vertices may have no face.
-Vec3 centreOfFaces(const Object& mesh) {
-    if (mesh.faces.empty()) return {};
-    const Vec3 any = mesh.corner(mesh.faces[0], 0).localPosition;
-    Box box{any, any};
-    for (const Face& face : mesh.faces)
-        for (int k = 0; k < 3; ++k) box.include(mesh.corner(face, k).localPosition);
-    return (box.low + box.high) * 0.5f;
-}
-
 } // namespace
 
 Object bareMesh(const Object& mesh) { return BareMesh(mesh).toObject(); }
@@ -128,8 +118,9 @@ SharedSolid solidOf(const Object& object) {
     const auto make = [mesh = std::make_shared<const BareMesh>(object)] {
         return optimizeObject(mesh->toObject());
     };
-    const SolidRank rank{computeBoundingBoxVolume(object), nextSolidNumber()};
-    return std::make_shared<const Solid>(make, SolidState{rank}, nullptr, centreOfFaces(object));
+    const SolidState state{.rank = {computeBoundingBoxVolume(object), nextSolidNumber()},
+                           .anchor = computeBoundingBoxCentre(object)};
+    return std::make_shared<const Solid>(make, state);
 }
 
 void moveToAxes(Object& mesh, const Object& from, const Object& to) {
@@ -143,13 +134,19 @@ SharedSolid withState(const SharedSolid& solid, const SolidState& state) {
     return std::make_shared<const Solid>(*solid, state, solid->openings);
 }
 
+SharedSolid anchoredInMiddle(const SharedSolid& solid) {
+    SolidState state = *solid;
+    state.anchor = computeBoundingBoxCentre(solid->mesh());
+    return withState(solid, state);
+}
+
 Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid,
             const Object& partner, Join::Role role) {
     return {partnersSolid.rank,
             role,
-            solid.centreIn(object),
+            solid.anchorIn(object),
             object.rotation,
-            partnersSolid.centreIn(partner),
+            partnersSolid.anchorIn(partner),
             partner.rotation};
 }
 

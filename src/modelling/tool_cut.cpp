@@ -20,7 +20,7 @@ SharedSolid solidOfPillar(const Object& tool, const SharedSolid& solid, bool isT
         flipObjectFaces(mesh, true);
         return mesh;
     };
-    return std::make_shared<const Solid>(make, state, solid->openings, solid->centre());
+    return std::make_shared<const Solid>(make, state, solid->openings);
 }
 
 // The rest of large rooms takes time: what there is of the solid within a block around the tool,

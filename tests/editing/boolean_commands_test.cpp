@@ -1587,6 +1587,37 @@ TEST_F(GrowingLevel, AWindowStaysOpenWhoseBoxWasMovedBeforeItWasDeleted) {
     }
 }
 
+// The middle of the hall moves, and the box does not.
+TEST_F(GrowingLevel, AWindowStaysOpenWhenAWallBesideItIsExtruded) {
+    const std::pair<const char*, void (*)()> events[] = {
+        {"nothing", [] {}},
+        {"saved", [] { reopen(SceneForm::plain); }},
+        {"a new pivot", [] { onEach("BOUNDING CENTER"); }},
+    };
+    for (const auto& [what, happens] : events)
+        for (const bool isDeleted : {false, true}) {
+            SCOPED_TRACE(testing::Message() << what << isDeleted);
+            emptyOpenScene();
+            addBox("HALL", {12, 6, 10}, {0, 3, 0});
+            addBox("BOX", {2, 2, 3}, {-3, 3, 5});
+            join(1, 0);
+            extrude([](Vec3 corner) { return corner.x > 5.9f; }, {4, 0, 0});
+            happens();
+            takeRemarks();
+            if (isDeleted) {
+                changePlacement(*theScene.worldObjects[1]).position.x += 3;
+                makeCurrent(*theScene.worldObjects[1]);
+                EXPECT_TRUE(deleteSelection());
+                addBox("NEXT", {2, 2, 2}, {-6, 3, 0});
+            }
+            join(1, 0);
+            EXPECT_EQ(takeRemarks(), isDeleted ? "Open where \"BOX\" stood: \"HALL\"." : "");
+            const double walls = 2 * (16 * 6 + 16 * 10 + 6 * 10), window = 2 * 2;
+            EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area,
+                        walls - window * (isDeleted ? 2 : 1), 0.01);
+        }
+}
+
 TEST_F(GrowingLevel, ACopyOfTheBoxMakesTheNextWindowAndClosesNone) {
     emptyOpenScene();
     const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});

@@ -460,7 +460,7 @@ bool hasSolid(const SceneObject& object) { return solidIn(object) != nullptr; }
 Result<void> writeJoins(SceneWriting& writing) {
     const std::vector<const Solid*> solids = solidsIn(writing.scene);
     const RankNumbers numbers(solids);
-    BlockStream block, mapping, textures, joins;
+    BlockStream block, mapping, textures, joins, anchors;
     for (const Solid* solid : solids) {
         for (const Vertex& vertex : solid->mesh().vertices) {
             writeBlockStreamFinite(mapping, vertex.uv.x);
@@ -476,14 +476,16 @@ Result<void> writeJoins(SceneWriting& writing) {
             numbers.write(joins, join.partner);
             writeBlockStreamU8(joins, static_cast<uint8_t>(join.role));
             for (const Vec3 place :
-                 {join.centre, join.rotation, join.partnerCentre, join.partnerRotation})
+                 {join.anchor, join.rotation, join.partnerAnchor, join.partnerRotation})
                 writeFiniteVec3(joins, place);
         }
         writeBlockStreamU32(block, static_cast<uint32_t>(partners.size()));
+        writeFiniteVec3(anchors, solid->anchor);
     }
     writeColumns(block, mapping, mappingSize);
     writeColumns(block, textures, texturesSize);
     writeColumns(block, joins, joinSize);
+    writeColumns(block, anchors, sizeof(Vec3));
     writing.writePacked(block.bytes, 0);
     return {};
 }
@@ -501,8 +503,12 @@ Result<void> readJoins(SceneReading& reading) {
         const Bytes mappingBytes = readColumns(in, cornerCount, mappingSize),
                     texturesBytes = readColumns(in, faceCount, texturesSize),
                     joinsBytes = readColumns(in, joinCount, joinSize);
+        const bool haveAnchors = in.left() > 0; // older programs wrote none
+        const Bytes anchorsBytes =
+            haveAnchors ? readColumns(in, counts.size(), sizeof(Vec3)) : Bytes();
         if (in.failed) return {};
-        BlockStreamReader mapping{mappingBytes}, textures{texturesBytes}, joins{joinsBytes};
+        BlockStreamReader mapping{mappingBytes}, textures{texturesBytes}, joins{joinsBytes},
+            anchors{anchorsBytes};
         for (size_t i = 0; i < counts.size(); ++i) {
             auto& [object, mesh, openings, state] = reading.solids[i];
             for (Vertex& vertex : mesh.vertices) {
@@ -513,17 +519,18 @@ Result<void> readJoins(SceneReading& reading) {
                 face.texture = static_cast<int16_t>(readBlockStreamU16(textures));
                 face.texture2 = static_cast<int16_t>(readBlockStreamU16(textures));
             }
+            state.anchor = haveAnchors ? readFiniteVec3(anchors) : computeBoundingBoxCentre(mesh);
             state.joins.resize(counts[i]);
             for (Join& join : state.joins) {
                 join.partner = readRank(joins);
                 join.role = Join::Role(readBlockStreamU8(joins));
                 if (join.role > Join::Role::tool) return refused("one is of no known kind");
                 for (Vec3* place :
-                     {&join.centre, &join.rotation, &join.partnerCentre, &join.partnerRotation})
+                     {&join.anchor, &join.rotation, &join.partnerAnchor, &join.partnerRotation})
                     *place = readFiniteVec3(joins);
             }
         }
-        in.repaired |= mapping.repaired || joins.repaired;
+        in.repaired |= mapping.repaired || joins.repaired || anchors.repaired;
         return {};
     });
 }
@@ -539,7 +546,10 @@ void giveSolids(SceneReading& reading) {
     renumber(solids);
     reading.work.forEach(solids.size(), [&](size_t i) {
         auto& [object, mesh, openings, state] = solids[i];
-        if (!haveJoins) setAllFacesTexture(mesh, unknownTexture);
+        if (!haveJoins) {
+            setAllFacesTexture(mesh, unknownTexture);
+            state.anchor = computeBoundingBoxCentre(mesh);
+        }
         std::shared_ptr<const Solid> walls;
         if (!openings.faces.empty())
             walls = std::make_shared<const Solid>(std::move(openings), SolidState());
