@@ -126,8 +126,6 @@ bool canUndoDabs() {
 }
 bool canPlay() { return editor.animationPlayState || modesAllow(ModeUse::playKey); }
 bool isStopped() { return !editor.animationPlayState; }
-// While the keys play without the script, the view says that F6 shows what is wrong with it.
-bool opensScript() { return isStopped() || !scriptMistakes().empty(); }
 
 constexpr int alone = 0;
 constexpr bool repeats = true;
@@ -214,7 +212,7 @@ constexpr CommandShortcut commandShortcuts[] = {
     {CommandId::merge, isNotMapping},
     {CommandId::undo, anyMode},
     {CommandId::extrudeFaces, selectsFaces},
-    {CommandId::editScript, opensScript, !repeats, toggleScriptWindowByKey},
+    {CommandId::editScript, isStopped, !repeats, toggleScriptWindowByKey},
 };
 
 bool isLetter(int key) { return key >= 'A' && key <= 'Z'; }

@@ -14,7 +14,6 @@
 #include "platform/program_end.h"
 #include "platform/windows1252.h"
 #include "player/animation_script.h"
-#include "player/player.h"
 #include "scene/file/scene_file.h"
 #include "scene/scene.h"
 #include "script_api/scene_builtins.h"
@@ -95,7 +94,6 @@ Result<void> toggleWindow(bool tellsSuccess) {
 Result<void> toggleScriptWindow() { return toggleWindow(true); }
 
 void toggleScriptWindowByKey() {
-    if (!scriptMistakes().empty()) stopAnimationPlayback();
     if (const auto done = toggleWindow(false); !done.reason().empty())
         showMessageDialog(done.reason());
 }

@@ -52,7 +52,7 @@ std::string scriptMistakesInBrief() {
     std::string text = "Script: " + firstMistake;
     if (mistakes.size() > 1)
         text += "\n... and " + std::to_string(mistakes.size() - 1) + " more" +
-                (editor.scriptWindowShown ? "" : ": F6 shows them");
+                (editor.scriptWindowShown ? "" : ": when nothing plays, F6 shows them");
     return text;
 }
 

@@ -9,7 +9,6 @@
 #include "core/object_geometry.h"
 #include "dialogs/messages.h"
 #include "editing/journal.h"
-#include "editing/key_commands.h"
 #include "editing/pose_commands.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
@@ -327,13 +326,6 @@ TEST_F(Keyboard, F6LeavesAScriptWithErrorsOpenUntilTheyAreKnown) {
     EXPECT_FALSE(isShownAfterF6()) << "the user wants to close it all the same";
     EXPECT_EQ(listed(), "");
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 2", editor.lastingMessage);
-
-    ASSERT_TRUE(allocateAnimationKeys(1));
-    press({VK_F1 + 2});
-    ASSERT_TRUE(editor.animationPlayState);
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "F6 shows them", editor.lastingMessage);
-    EXPECT_TRUE(isShownAfterF6());
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "In line 3", listed());
 }
 
 TEST_F(Keyboard, NoMeshChangesUnderAPlay) {
