@@ -503,8 +503,6 @@ void ContainerDrawing::hideBehindSolidTexels() const {
         const GpuTexture* texture = getGpuTexture(device.textureTable, slot);
         if (texture && texture->isClear) return;
         setTextureStage0(device, slot);
-        // Half the work, and what hides there is solid in the picture too.
-        if (d3d.samplerState(0, SAMP_MIPFILTER)) d3d.setSamplerState(0, SAMP_MIPFILTER, TEXF_POINT);
         drawPart(part);
     });
     setTextureStage0(device, textureBefore);

@@ -95,25 +95,22 @@ private:
 class PanesByField {
 public:
     explicit PanesByField(const RenderDevice& device)
-        : project(device), picture_(wholeTarget(device)), unit_(pixelsOfUnit(device)) {}
-
-    const ScreenProjection project;
+        : toScreen_(device), picture_(wholeTarget(device)) {}
 
     // One after the other.
     void add(size_t pane, const Box& around) {
         Field first{columns - 1, rows - 1}, last{0, 0};
         int cornersBehindEye = 0;
         for (int corner = 0; corner < 8; ++corner) {
-            const auto at = project({corner & 1 ? around.high.x : around.low.x,
-                                     corner & 2 ? around.high.y : around.low.y,
-                                     corner & 4 ? around.high.z : around.low.z});
-            if (!at) {
+            const auto field = fieldOf({corner & 1 ? around.high.x : around.low.x,
+                                        corner & 2 ? around.high.y : around.low.y,
+                                        corner & 4 ? around.high.z : around.low.z});
+            if (!field) {
                 ++cornersBehindEye;
                 continue;
             }
-            const auto [column, row] = fieldAt(at->x, at->y);
-            first = {std::min(first.column, column), std::min(first.row, row)};
-            last = {std::max(last.column, column), std::max(last.row, row)};
+            first = {std::min(first.column, field->column), std::min(first.row, field->row)};
+            last = {std::max(last.column, field->column), std::max(last.row, field->row)};
         }
         if (cornersBehindEye == 8) return;
         if (cornersBehindEye > 0) { // it may be anywhere
@@ -125,28 +122,11 @@ public:
                 panes_[row * columns + column].push_back(pane);
     }
 
-    // In the order in which they came.
-    std::span<const size_t> panesAt(const ScreenPoint& at) const {
-        const auto [column, row] = fieldAt(at.x, at.y);
-        return panes_[row * columns + column];
-    }
-
-    // After the last pane before `layer` that may be seen beside what is that large there. What
-    // takes many fields stays in its layer.
-    size_t firstLayerFor(const ScreenPoint& at, float size, size_t layer) const {
-        constexpr int mostFields = 4;
-        const float reach = 2 * size * unit_ / at.distance;
-        const auto [left, top] = fieldAt(at.x - reach, at.y - reach);
-        const auto [right, bottom] = fieldAt(at.x + reach, at.y + reach);
-        if ((right - left + 1) * (bottom - top + 1) > mostFields) return layer;
-        size_t first = 0;
-        for (int row = top; row <= bottom; ++row)
-            for (int column = left; column <= right; ++column) {
-                const std::vector<size_t>& panes = panes_[row * columns + column];
-                const auto next = std::ranges::lower_bound(panes, layer);
-                if (next != panes.begin()) first = std::max(first, next[-1] + 1);
-            }
-        return first;
+    // In the order in which they came. None for a place behind the eye.
+    std::span<const size_t> panesAt(Vec3 place) const {
+        const auto field = fieldOf(place);
+        if (!field) return {};
+        return panes_[field->row * columns + field->column];
     }
 
 private:
@@ -156,23 +136,19 @@ private:
     };
 
     // What lies beside the picture counts for its edge, and so does what is no number.
-    Field fieldAt(float x, float y) const {
+    std::optional<Field> fieldOf(Vec3 place) const {
+        const auto at = toScreen_(place);
+        if (!at) return std::nullopt;
         const auto part = [](float of, float whole, int count) {
             return int(std::max(0.0f, std::min(float(count - 1), of / whole * float(count))));
         };
-        return {part(x, picture_.width, columns), part(y, picture_.height, rows)};
+        return Field{part(at->x, picture_.width, columns), part(at->y, picture_.height, rows)};
     }
 
+    ScreenProjection toScreen_;
     ScreenRect picture_;
-    float unit_; // that far away, in pixels
     std::array<std::vector<size_t>, columns * rows> panes_;
 };
-
-// The one from first to last that ends with most zeros in binary.
-size_t roundestNumber(size_t first, size_t last) {
-    while (last > first && (last & (last - 1)) >= first) last &= last - 1;
-    return last;
-}
 
 } // namespace
 
@@ -199,25 +175,20 @@ void PanesFarToNear::draw(bool withParticles) {
     }
     std::ranges::stable_sort(panes_, std::ranges::greater(), &Pane::distance);
 
-    // Particles come just before the farthest pane that stands in front of them, or sooner where
-    // nothing lies between, so that many share a layer.
+    // Particles come just before the farthest pane that stands in front of them.
     std::optional<PanesByField> fields; // made for the first particle
-    const auto layerAt = [&](Vec3 place, float size) {
+    const auto layerAt = [&](Vec3 place) {
         if (!fields) {
             fields.emplace(device_);
             for (size_t i = 0; i < panes_.size(); ++i) fields->add(i, panes_[i].box.around);
         }
-        const auto at = fields->project(place);
-        if (!at) return panes_.size();
         const float distance = sight.distanceTo(place);
-        const auto panes = fields->panesAt(*at);
-        const auto nearer = std::ranges::partition_point(
-            panes, [&](size_t pane) { return panes_[pane].distance > distance; });
-        const auto found = std::find_if(nearer, panes.end(), [&](size_t pane) {
-            return sight.mayLieBehind(panes_[pane].box, place);
-        });
-        const size_t layer = found == panes.end() ? panes_.size() : *found;
-        return roundestNumber(fields->firstLayerFor(*at, size, layer), layer);
+        const auto isInFront = [&](size_t pane) {
+            return panes_[pane].distance <= distance && sight.mayLieBehind(panes_[pane].box, place);
+        };
+        const auto panes = fields->panesAt(place);
+        const auto found = std::ranges::find_if(panes, isInFront);
+        return found == panes.end() ? panes_.size() : *found;
     };
     const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
     // All bars come first: so no pane is painted over those of another that stands before it, and

@@ -1,7 +1,6 @@
 #include "lighting/draw/particles.h"
 
 #include <algorithm>
-#include <limits>
 #include <span>
 #include <utility>
 
@@ -21,11 +20,12 @@ namespace {
 
 // Blades of grass are cut out and hide what is behind them, panes too. All else that is frozen is
 // drawn at once.
-size_t layerOfStaticMesh(const ParticleEmitter& emitter, const ParticleLayers::LayerAt& layerAt) {
+size_t layerOfStaticMesh(const ParticleEmitter& emitter,
+                         const std::function<size_t(Vec3)>& layerAt) {
     if (emitter.hasImpostors) return 0;
     Vec3 sum;
     for (const Particle& particle : emitter.particles) sum += particle.position;
-    return layerAt(sum / float(emitter.particles.size()), std::numeric_limits<float>::infinity());
+    return layerAt(sum / float(emitter.particles.size()));
 }
 
 void drawStaticParticles(RenderDevice& device, const ParticleEmitter& emitter) {
@@ -95,7 +95,7 @@ void drawMovingParticles(RenderDevice& device, const Particle& first,
 
 } // namespace
 
-ParticleLayers::ParticleLayers(const LayerAt& layerAt) {
+ParticleLayers::ParticleLayers(const std::function<size_t(Vec3)>& layerAt) {
     for (const bool firstGroup : {true, false})
         for (const auto& emitter : particleEmitters) {
             if (!emitter || (emitter->drawGroup == 0) != firstGroup || emitter->particles.empty())
@@ -104,8 +104,7 @@ ParticleLayers::ParticleLayers(const LayerAt& layerAt) {
                 partIn(layerOfStaticMesh(*emitter, layerAt), *emitter);
             else
                 for (const Particle& particle : emitter->particles)
-                    partIn(layerAt(particle.position, particle.size[0]), *emitter)
-                        .particles.push_back(&particle);
+                    partIn(layerAt(particle.position), *emitter).particles.push_back(&particle);
         }
 }
 
@@ -133,7 +132,7 @@ void ParticleLayers::draw(RenderDevice& device, size_t layer) const {
 }
 
 void drawParticleEmitters(RenderDevice& device) {
-    ParticleLayers([](Vec3, float) { return 0; }).draw(device, 0);
+    ParticleLayers([](Vec3) { return 0; }).draw(device, 0);
 }
 
 } // namespace korvane

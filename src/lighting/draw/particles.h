@@ -21,10 +21,8 @@ void drawParticleEmitters(RenderDevice& device);
 // particles must stay as they are meanwhile.
 class ParticleLayers {
 public:
-    using LayerAt = std::function<size_t(Vec3 place, float size)>;
-
     ParticleLayers() = default; // without any
-    explicit ParticleLayers(const LayerAt& layerAt);
+    explicit ParticleLayers(const std::function<size_t(Vec3 place)>& layerAt);
 
     void draw(RenderDevice& device, size_t layer) const;
 

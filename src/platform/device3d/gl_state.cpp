@@ -143,7 +143,7 @@ void GlState::bindTexture(int stage, GLuint texture, const SamplerStates& sample
     const bool clampV = sampler[SAMP_ADDRESSV] == TADDRESS_CLAMP;
     const bool magnify = sampler[SAMP_MAGFILTER] == TEXF_LINEAR;
     const bool minify = sampler[SAMP_MINFILTER] == TEXF_LINEAR;
-    const uint32_t levels = sampler[SAMP_MIPFILTER];
+    const bool levels = sampler[SAMP_MIPFILTER] == TEXF_LINEAR;
     GLuint& object =
         samplerObjects_[clampU | clampV << 1 | magnify << 2 | minify << 3 | levels << 4];
     if (object == 0) {
@@ -152,12 +152,9 @@ void GlState::bindTexture(int stage, GLuint texture, const SamplerStates& sample
         glSamplerParameteri(object, GL_TEXTURE_WRAP_T, clampV ? GL_CLAMP_TO_EDGE : GL_REPEAT);
         glSamplerParameteri(object, GL_TEXTURE_MAG_FILTER, magnify ? GL_LINEAR : GL_NEAREST);
         glSamplerParameteri(object, GL_TEXTURE_MIN_FILTER,
-                            levels == TEXF_POINT ? GL_LINEAR_MIPMAP_NEAREST
-                            : levels == TEXF_LINEAR
-                                ? minify ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_LINEAR
+                            levels   ? minify ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_LINEAR
                             : minify ? GL_LINEAR
                                      : GL_NEAREST);
-        if (levels == TEXF_POINT) glSamplerParameterf(object, GL_TEXTURE_LOD_BIAS, 0.5f);
     }
     if (samplers_[stage] != object) {
         glBindSampler(stage, object);

@@ -51,7 +51,7 @@ public:
 private:
     RenderStates states_{};
     std::array<GLuint, textureStageCount> textures_{}, samplers_{};
-    std::array<GLuint, 48> samplerObjects_{};
+    std::array<GLuint, 32> samplerObjects_{};
     VertexSource vertices_{};
     uint32_t arrays_ = 0; // bit n: attribute n is read from a buffer
     GLuint indices_ = 0, framebuffer_ = 0, program_ = 0;

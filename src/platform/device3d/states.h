@@ -168,9 +168,7 @@ enum TextureOperation {
 };
 
 enum TextureArgument { TA_DIFFUSE, TA_CURRENT, TA_TEXTURE, TA_SPECULAR = 4 };
-// None: the nearest texel, the first level. Point, of levels: the smaller of two, where linear
-// mixes them.
-enum TextureFilter { TEXF_NONE, TEXF_POINT, TEXF_LINEAR };
+enum TextureFilter { TEXF_NONE, TEXF_LINEAR = 2 }; // none: the nearest texel, the first level
 enum TextureAddress { TADDRESS_WRAP = 1, TADDRESS_CLAMP = 3 };
 
 // What a texture wants of the stage that it is bound to.
