@@ -183,11 +183,12 @@ void PanesFarToNear::draw(bool withParticles) {
             for (size_t i = 0; i < panes_.size(); ++i) fields->add(i, panes_[i].box.around);
         }
         const float distance = sight.distanceTo(place);
-        const auto isInFront = [&](size_t pane) {
-            return panes_[pane].distance <= distance && sight.mayLieBehind(panes_[pane].box, place);
-        };
         const auto panes = fields->panesAt(place);
-        const auto found = std::ranges::find_if(panes, isInFront);
+        const auto nearer = std::ranges::partition_point(
+            panes, [&](size_t pane) { return panes_[pane].distance > distance; });
+        const auto found = std::find_if(nearer, panes.end(), [&](size_t pane) {
+            return sight.mayLieBehind(panes_[pane].box, place);
+        });
         return found == panes.end() ? panes_.size() : *found;
     };
     const auto particles = withParticles ? ParticleLayers(layerAt) : ParticleLayers();
