@@ -131,11 +131,12 @@ void splitWhereTexturesTurn(const Object& object, const std::vector<TextureWay>&
             ++sum.count;
         }
     const auto hasOneFrame = [&](uint32_t corner) {
-        constexpr float mostTurn = 4, rounding = 1e-4f; // up to twice the angle of the bend
+        // Up to twice the angle of the bend, but no more at sharp edges.
+        constexpr float mostTurn = 4, rounding = 1e-4f, most = 0.15f;
         const Sum& sum = sums[corner];
         const auto spread = [&](Vec3 each) { return 1 - lengthVec3(each) / sum.count; };
         return std::abs(sum.turn) == sum.count &&
-               spread(sum.u) < mostTurn * spread(sum.normal) + rounding;
+               spread(sum.u) < std::min(mostTurn * spread(sum.normal) + rounding, most);
     };
     for (Triangle& corners : triangles) {
         if (std::ranges::all_of(corners, hasOneFrame)) continue;
