@@ -385,13 +385,15 @@ bool passesSpotCheck(const Object& lit, const Object& mapped, const SceneShadows
                              showTheSame(patch, patchAt(patch.spot, mapped, *face, ofB, ofC));
         found[patch.spot] += isRight ? 1 : 2;
     }
-    if (std::ssize(found) - std::ranges::count(found, 1) <= forgivenSpots) return true;
-
-    // The mesh that was sent may have several faces in one place, too.
+    // The mesh that was sent may have several faces in one place.
     const std::vector<Patch> asked = grid.patchesOf(whole);
+    if (asked.size() <= spots.size() + forgivenSpots &&
+        std::ssize(found) - std::ranges::count(found, 1) <= forgivenSpots)
+        return true;
+
     int wrongSpots = 0;
     for (size_t k = 0; k < spots.size() && wrongSpots <= forgivenSpots; ++k) {
-        if (found[k] == 1) continue;
+        if (found[k] == 1 && asked.size() == spots.size()) continue;
         const auto isHere = [k](const Patch& patch) { return patch.spot == k; };
         const auto isRight = [&](const Patch& patch) {
             return patch.face->tag == spots[k].tag &&
