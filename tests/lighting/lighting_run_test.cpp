@@ -641,6 +641,16 @@ TEST_F(Lighting, TheSpotCheckAgreesWithOurOwnCuts) {
             if (const int32_t number = cut.lightIndices[slot]; number != noLight)
                 cut = *splitObjectByLightShadows(cut, shadows.of(number), 1u << slot);
         EXPECT_TRUE(passesSpotCheck(cut, *object, shadows)) << object->position.x;
+        if (object.get() != &posters) continue;
+        for (Face& face : cut.faces)
+            for (uint32_t& index : face.indices) {
+                if (face.texture != 1) continue;
+                Vertex moved = cut.vertices[index];
+                moved.localPosition.y -= 20;
+                index = cut.vertexCount();
+                cut.vertices.push_back(moved);
+            }
+        EXPECT_FALSE(passesSpotCheck(cut, *object, shadows)) << "the posters have left their walls";
     }
 }
 
