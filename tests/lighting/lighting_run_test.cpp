@@ -631,6 +631,9 @@ TEST_F(Lighting, TheSpotCheckAgreesWithOurOwnCuts) {
         posters.faces.push_back(wall);
         posters.faces.back().texture = 1;
     }
+    Object layers = groundOf(30, {});
+    for (const Face& face : std::vector(layers.faces)) layers.faces.push_back(face);
+    const SceneObject& twice = addWorldObject(theScene, std::move(layers));
     light();
     const WorldOccluders occluders = collectWorldOccluders(theScene);
     const SceneShadows shadows{theScene.dayLightState,
@@ -641,16 +644,15 @@ TEST_F(Lighting, TheSpotCheckAgreesWithOurOwnCuts) {
             if (const int32_t number = cut.lightIndices[slot]; number != noLight)
                 cut = *splitObjectByLightShadows(cut, shadows.of(number), 1u << slot);
         EXPECT_TRUE(passesSpotCheck(cut, *object, shadows)) << object->position.x;
-        if (object.get() != &posters) continue;
-        for (Face& face : cut.faces)
-            for (uint32_t& index : face.indices) {
-                if (face.texture != 1) continue;
+        if (object.get() != &twice) continue;
+        for (size_t f = cut.faces.size() / 2; f < cut.faces.size(); ++f)
+            for (uint32_t& index : cut.faces[f].indices) {
                 Vertex moved = cut.vertices[index];
-                moved.localPosition.y -= 20;
+                moved.localPosition.y -= 3;
                 index = cut.vertexCount();
                 cut.vertices.push_back(moved);
             }
-        EXPECT_FALSE(passesSpotCheck(cut, *object, shadows)) << "the posters have left their walls";
+        EXPECT_FALSE(passesSpotCheck(cut, *object, shadows)) << "one layer has left the other";
     }
 }
 
