@@ -1,5 +1,6 @@
 #include "editing/bank_commands.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -9,12 +10,14 @@
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/solid.h"
 #include "core/text_scanners.h"
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/bank_details.h"
+#include "modelling/object_solids.h"
 #include "modelling/purify.h"
 #include "platform/formatted.h"
 
@@ -90,6 +93,12 @@ Result<void> replaceByBankObject(int place) {
     Result<void> done = editEach(objectsToEdit(), [&](SceneObject& object) {
         isRenamed |= object.name != bank->name;
         Object copy = duplicateObject(*bank);
+        // Unless it takes the place of the one that it was copied from.
+        const auto isOriginal = [&](const auto& other) {
+            return other.get() != &object && copy.solid && other->solid &&
+                   other->solid->rank == copy.solid->rank;
+        };
+        if (std::ranges::any_of(theScene.worldObjects, isOriginal)) giveSolidOfItsOwn(copy);
         copy.position = object.position;
         copy.rotation = object.rotation;
         clearSelectionAndMarks(copy);
