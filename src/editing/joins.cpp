@@ -200,8 +200,7 @@ JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
         if (!among.contains(object)) continue;
         const bool holds = among.contains(partner) && standAs(*join, *object, *partner);
         if (holds) held_.push_back({object, partner, join->partner});
-        if (!holds || object->solid->isReshaped || partner->solid->isReshaped)
-            joinedWithOthers_.insert(object);
+        if (!among.contains(partner) || object->solid->isReshaped) joinedWithOthers_.insert(object);
     }
 }
 

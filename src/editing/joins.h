@@ -91,7 +91,7 @@ private:
         SolidRank rank;
     };
     std::vector<Held> held_;
-    std::set<SceneObject*> joinedWithOthers_; // or no longer as they were
+    std::set<SceneObject*> joinedWithOthers_; // or reshaped before
 };
 
 // The same, and says where, for objects that the user deletes.

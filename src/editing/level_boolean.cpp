@@ -500,9 +500,10 @@ Result<void> LevelBoolean::store(SceneObject& object, std::optional<Object>& pie
 void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& partner) {
     if (!contains(usedUp_, &one) || contains(usedUp_, &partner)) return;
     if (!one.solid && partner.solid && !partner.solid->joins.empty()) {
-        SolidState state;
+        const SharedSolid solid = solidOf(one);
+        SolidState state = *solid;
         state.rank = partner.solid->joins.back().partner;
-        giveSolid(one, withState(solidOf(one), state));
+        giveSolid(one, withState(solid, state));
     }
     keepOpeningsOf({&one});
 }

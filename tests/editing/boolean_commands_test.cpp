@@ -1767,6 +1767,41 @@ TEST_F(GrowingLevel, ABevelledRoomWithAPillarKeepsItsDoorways) {
     EXPECT_NEAR(measureScene().area, level.area, 0.01);
 }
 
+TEST_F(GrowingLevel, ANewPivotLeavesTheBevelsOfADoorwayBesideAMovedRoom) {
+    emptyOpenScene();
+    addBox("Hall", {5.5f, 4.5f, 5}, {2.75f, -2.25f, 3});
+    addBox("Door", {2.5f, 2, 1.5f}, {6.25f, -1, 2.75f});
+    addBox("Room", {4, 3, 4}, {9, -1.5f, 1.5f});
+    SceneObject& moved = addBox("Other door", {3, 2, 1}, {12, -1, 1.5f});
+    for (const int part : {1, 2, 3}) join(part, part - 1);
+    SceneObject& hall = *theScene.worldObjects[0];
+    makeCurrent(hall);
+    EXPECT_TRUE(executeMacroLine("BEVEL"));
+    const double area = measuresOf(hall).area;
+    changePlacement(moved).position.z += 0.25f;
+    makeCurrent(*theScene.worldObjects[2]);
+    EXPECT_TRUE(executeMacroLine("CENTER"));
+    for (const float x : {-20.0f, -19.0f}) addBox("Elsewhere", {2, 2, 2}, {x, -1, -20 - x});
+    join(5, 4);
+    EXPECT_NEAR(measuresOf(hall).area, area, 0.01);
+}
+
+TEST_F(GrowingLevel, ABoxThatIsUsedUpByItsJoinOpensNothingBesideIt) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("Hall", {12, 4, 10}, {6, -2, 5});
+    const SceneObject& room = addBox("Room", {6, 4, 6}, {13, -2, 5});
+    SceneObject& box = addBox("Box", {3.5f, 2.5f, 3.5f}, {12.75f, -1.75f, 4.25f});
+    const Vec3 toCorner{1.75f, 1.25f, 1.75f}; // where its pivot is
+    for (Vertex& vertex : box.vertices) vertex.localPosition -= toCorner;
+    box.position += toCorner;
+    join(0, 1);
+    join(2, 1);
+    EXPECT_EQ(theScene.worldObjectCount(), 2);
+    changePlacement(hall).position.x -= 40;
+    join(0, 1);
+    EXPECT_NEAR(measuresOf(room).area, 168, 0.01);
+}
+
 // Or a large level would take seconds.
 TEST_F(GrowingLevel, OfABevelledLevelOnlyTheNeighboursOfAMovedRoomAreJoinedAnew) {
     emptyOpenScene();
