@@ -1,6 +1,7 @@
 #include "platform/device3d/texture.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/device3d/device.h"
 #include "platform/device3d/gl.h"
@@ -48,6 +49,7 @@ DeviceTexture::DeviceTexture(int width, int height, DeviceFormat format)
 
 DeviceTexture::~DeviceTexture() {
     discard({isDepth(format_) ? GlKind::renderbuffer : GlKind::texture, name_});
+    discard({GlKind::texture, oneTexel_});
     discard({GlKind::framebuffer, framebuffer_});
 }
 
@@ -96,9 +98,18 @@ void DeviceTexture::addDirtyRect(TexelRect rect) {
     changed_ = true;
 }
 
+bool DeviceTexture::hasOneColour() const {
+    const size_t size = formatTable[format_].texelBytes;
+    const auto texel = levels_[0].texels.begin();
+    return std::ranges::all_of(levels_, [&](const Level& level) {
+        return std::equal(texel, texel + size, level.texels.begin()) &&
+               std::equal(level.texels.begin() + size, level.texels.end(), level.texels.begin());
+    });
+}
+
 // Its name on the graphics card, where it is brought up to date.
 uint32_t DeviceTexture::onCard() {
-    if (!changed_) return name_;
+    if (!changed_) return oneTexel_ != 0 ? oneTexel_ : name_;
     changed_ = false;
     const FormatRow& row = formatTable[format_];
     if (isDepth(format_)) {
@@ -120,10 +131,11 @@ uint32_t DeviceTexture::onCard() {
         return name_;
     }
 
-    if (isNew) {
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, GLint(levels_.size()) - 1);
+    const auto describe = [&](size_t levels) {
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, GLint(levels) - 1);
         if (!row.alpha) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_ONE);
-    }
+    };
+    if (isNew) describe(levels_.size());
     for (int i = 0; i < int(levels_.size()); ++i) {
         Level& level = levels_[i];
         if (isNew) {
@@ -139,7 +151,15 @@ uint32_t DeviceTexture::onCard() {
         }
         level.changed = {};
     }
-    return name_;
+
+    discard({GlKind::texture, std::exchange(oneTexel_, 0)});
+    if (!isNew || !hasOneColour()) return name_;
+    glGenTextures(1, &oneTexel_);
+    glBindTexture(GL_TEXTURE_2D, oneTexel_);
+    describe(1);
+    glTexImage2D(GL_TEXTURE_2D, 0, row.internal, 1, 1, 0, row.format, row.type,
+                 levels_[0].texels.data());
+    return oneTexel_;
 }
 
 } // namespace korvane

@@ -56,12 +56,14 @@ private:
     };
     DeviceTexture(int width, int height, DeviceFormat format);
     uint32_t onCard();
+    bool hasOneColour() const;
 
     int width_, height_;
     DeviceFormat format_;
     std::vector<Level> levels_; // none for a target
     bool changed_ = true;
-    uint32_t name_ = 0; // on the graphics card
+    uint32_t name_ = 0;     // on the graphics card
+    uint32_t oneTexel_ = 0; // there too, for a picture of one colour: it is read faster
 
     // Of a colour target, with the depth buffer that it was last used with.
     uint32_t framebuffer_ = 0;

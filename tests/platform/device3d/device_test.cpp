@@ -582,17 +582,20 @@ TEST_F(Device3dTest, FormatsKeepTheirColours) {
                                                 {FMT_R5G6B5, 0x07e0, 0xff00ff00},
                                                 {FMT_X1R5G5B5, 0x7c00, 0xffff0000},
                                                 {FMT_A4R4G4B4, 0x8f0c, 0x88ff00cc}}) {
-        // An odd width: rows are not a multiple of four bytes.
-        const auto texture = DeviceTexture::create(3, 3, 1, format);
-        const auto [bytes, pitch] = texture->lockRect(0);
-        const int size = pitch / 3;
-        for (int i = 0; i < 9; ++i)
-            for (int byte = 0; byte < size; ++byte)
-                bytes[i * size + byte] = uint8_t(texel >> 8 * byte);
-        texture->unlockRect(0);
-        device->setTexture(0, texture);
-        quad({0, 0, 3, 3}, 0xffffffff);
-        EXPECT_EQ(device->readTarget(target)[2 * 4 + 2], colour) << format;
+        // An odd width: rows are not a multiple of four bytes. A texture of one colour is kept
+        // apart.
+        for (const int firstTexel : {0, 1}) {
+            const auto texture = DeviceTexture::create(3, 3, 1, format);
+            const auto [bytes, pitch] = texture->lockRect(0);
+            const int size = pitch / 3;
+            for (int i = firstTexel; i < 9; ++i)
+                for (int byte = 0; byte < size; ++byte)
+                    bytes[i * size + byte] = uint8_t(texel >> 8 * byte);
+            texture->unlockRect(0);
+            device->setTexture(0, texture);
+            quad({0, 0, 3, 3}, 0xffffffff);
+            EXPECT_EQ(device->readTarget(target)[2 * 4 + 2], colour) << format << ' ' << firstTexel;
+        }
     }
 
     EXPECT_EQ(DeviceTexture::create(0, 5, 1, FMT_A8R8G8B8), nullptr);
