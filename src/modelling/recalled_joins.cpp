@@ -82,6 +82,25 @@ struct Pair {
     std::optional<Role> role = std::nullopt; // of the one
 };
 
+std::vector<Box3> boxesOfFaces(const Object& object) {
+    const Object& mesh = object.solid->mesh();
+    const MeetingFrame frame(object, {});
+    std::vector<Box3> boxes(mesh.faces.size());
+    for (size_t i = 0; i < boxes.size(); ++i)
+        for (int k = 0; k < 3; ++k)
+            boxes[i].include(frame.fromLocal(mesh.corner(mesh.faces[i], k).localPosition));
+    return boxes;
+}
+
+// Faces that many others cross fall into many pieces. In a level, each crosses a few.
+double effortOfCrossing(const std::vector<Box3>& a, const std::vector<Box3>& b) {
+    double crossings = 0;
+    for (const Box3& face : a)
+        crossings += double(
+            std::ranges::count_if(b, [&](const Box3& other) { return face.touches(other); }));
+    return 4 * crossings * crossings / double(a.size() + b.size());
+}
+
 // Those that touch. None when that is more than a level has: a few kilobytes can hold thousands of
 // objects that all stand in each other.
 std::optional<std::vector<Pair>> findPairs(std::vector<Known>& objects) {
@@ -94,13 +113,17 @@ std::optional<std::vector<Pair>> findPairs(std::vector<Known>& objects) {
     double effort = 0;
     std::vector<Pair> pairs;
     std::vector<Box3> boxes;
+    std::vector<std::vector<Box3>> faces;
     for (Known& one : objects) {
         const Box3 box = boxes.emplace_back(boxOf(*one.object, one.object->solid->mesh()));
+        faces.push_back(boxesOfFaces(*one.object));
         for (size_t i = 0; i < boxes.size(); ++i) {
             if (!box.touches(boxes[i])) continue;
             effort += effortOfPair + sizeOf(*one.object) * sizeOf(*objects[i].object);
             if (effort > mostEffort) return std::nullopt;
-            if (&objects[i] != &one) pairs.push_back({&one, &objects[i]});
+            if (&objects[i] == &one) continue;
+            effort += effortOfCrossing(faces.back(), faces[i]);
+            pairs.push_back({&one, &objects[i]});
         }
     }
     return pairs;
