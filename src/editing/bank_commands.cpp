@@ -1,6 +1,5 @@
 #include "editing/bank_commands.h"
 
-#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -93,12 +92,9 @@ Result<void> replaceByBankObject(int place) {
     Result<void> done = editEach(objectsToEdit(), [&](SceneObject& object) {
         isRenamed |= object.name != bank->name;
         Object copy = duplicateObject(*bank);
-        // Unless it takes the place of the one that it was copied from.
-        const auto isOriginal = [&](const auto& other) {
-            return other.get() != &object && copy.solid && other->solid &&
-                   other->solid->rank == copy.solid->rank;
-        };
-        if (std::ranges::any_of(theScene.worldObjects, isOriginal)) giveSolidOfItsOwn(copy);
+        const bool isOriginal =
+            copy.solid && object.solid && copy.solid->rank == object.solid->rank;
+        if (!isOriginal) giveSolidOfItsOwn(copy);
         copy.position = object.position;
         copy.rotation = object.rotation;
         clearSelectionAndMarks(copy);

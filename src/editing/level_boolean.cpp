@@ -388,7 +388,7 @@ Result<void> LevelBoolean::joinAll() {
         if (!pair.isCut && isToBeMade(pair)) {
             const Meet meet = fitByKind(pair) ? join(pair) : Meet(refused(""));
             if (!meet && (isNew(pair) || !hasChanges_)) return meet.refusal();
-            if (!meet) leaveApart(pair);
+            if (!meet && areLinked(pair)) leaveApart(pair); // a lone copy was never joined
             if (!meet || !*meet) continue;
         }
         left.push_back(pair);

@@ -1635,6 +1635,26 @@ TEST_F(GrowingLevel, ACopyOfTheBoxMakesTheNextWindowAndClosesNone) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+TEST_F(GrowingLevel, ACopyFromTheBankIsJoinedWithNobody) {
+    for (const bool isOriginalGone : {false, true}) {
+        SCOPED_TRACE(isOriginalGone);
+        joinFirstTwo();
+        makeCurrent(*theScene.worldObjects[0]);
+        EXPECT_TRUE(getBankObject(0));
+        if (isOriginalGone) EXPECT_TRUE(deleteSelection());
+        SceneObject& crate = addBox("CRATE", {1, 1, 1}, {50, 0, 0});
+        crate.attribute = kindPlain;
+        makeCurrent(crate);
+        EXPECT_TRUE(replaceByBankObject(0));
+        addBox("C", {4, 4, 4}, {100, 0, 0});
+        addBox("D", {4, 4, 4}, {102, 0, 0});
+        takeRemarks();
+        const int last = int(theScene.worldObjects.size()) - 1;
+        join(last - 1, last);
+        EXPECT_EQ(takeRemarks(), "");
+    }
+}
+
 TEST_F(GrowingLevel, AWindowInAHouseStaysOpenWhereItsRoomWasDeleted) {
     emptyOpenScene();
     SceneObject& hall = addBox("HALL", {12, 4, 8}, {});
