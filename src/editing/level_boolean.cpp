@@ -293,6 +293,11 @@ void LevelBoolean::addWish() {
     isKnown_ = known != pairs_.end() && (known->isCut ? fitByKind(*known) : !wish_.isCut);
     if (isKnown_) {
         wish_ = *known;
+        // From the bank, one may have come back as it was before.
+        if (!areLinked(wish_) || !areLinked({wish_.partner, wish_.object, wish_.isCut})) {
+            changes_.add(object);
+            changes_.add(partner);
+        }
         return;
     }
     if (known != pairs_.end()) {

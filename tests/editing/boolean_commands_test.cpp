@@ -1655,6 +1655,21 @@ TEST_F(GrowingLevel, ACopyFromTheBankIsJoinedWithNobody) {
     }
 }
 
+TEST_F(GrowingLevel, AWindowOpensAgainInARoomThatCameBackFromTheBank) {
+    joinFirstTwo();
+    SceneObject& room = *theScene.worldObjects[0];
+    makeCurrent(room);
+    EXPECT_TRUE(getBankObject(0));
+    addBox("WINDOW", {2, 1, 1}, {3, 2, 0});
+    join(0, 2);
+    const double open = measuresOf(room).area;
+    makeCurrent(room);
+    EXPECT_TRUE(replaceByBankObject(0));
+    EXPECT_NEAR(measuresOf(room).area, open + 1, 0.01);
+    join(0, 2);
+    EXPECT_NEAR(measuresOf(room).area, open, 0.01);
+}
+
 TEST_F(GrowingLevel, AWindowInAHouseStaysOpenWhereItsRoomWasDeleted) {
     emptyOpenScene();
     SceneObject& hall = addBox("HALL", {12, 4, 8}, {});
