@@ -1,12 +1,14 @@
 #include "editing/joins.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
 #include "editor/editor_state.h"
 #include "modelling/lost_walls.h"
+#include "modelling/placed_solids.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -21,6 +23,18 @@ bool standAs(const Join& join, const Object& object, const Object& partner) {
     const Vec3 step = stepSince(join, object, partner);
     return step == Vec3() ||
            lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
+}
+
+Box boxInWorld(const Object& object) {
+    const Object& mesh = object.solid ? object.solid->mesh() : object;
+    const Matrix4 placement = composePlacement(object).positions;
+    std::optional<Box> box;
+    for (const Vertex& corner : mesh.vertices) {
+        const Vec3 place = transformPointMatrix4(corner.localPosition, placement);
+        if (!box) box = {place, place};
+        box->include(place);
+    }
+    return box.value_or(Box());
 }
 
 Join joinNow(const Object& object, const Object& partner, Join::Role role) {
@@ -170,16 +184,31 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     state.joins.clear(); // and noted anew
     state.anchor = computeBoundingBoxCentre(whole);
     whole.solid = withState(whole.solid, state);
+    // Its axes are new, and its joins hold all the same.
+    state.isReshaped = std::ranges::any_of(
+        parts, [](const Object* part) { return part->solid && part->solid->isReshaped; });
     std::map<SceneObject*, SolidState> others;
     const auto replace = [](std::vector<Join>& joins, const Join& join) {
         std::erase_if(joins, [&](const Join& its) { return its.partner == join.partner; });
         joins.push_back(join);
     };
     const Partners partners;
-    for (const auto& [object, partner, join] : partners.links()) {
-        if (contains(parts, object) == contains(parts, partner)) continue;
-        state.isReshaped = state.isReshaped || !standAs(*join, *object, *partner);
-        if (contains(parts, object)) {
+    std::vector<Link> links = partners.links();
+    // A room and a pillar are a room together, and joined as that.
+    std::stable_partition(links.begin(), links.end(), [&](const Link& link) {
+        return !isRoom(contains(parts, link.object) ? *link.object : *link.partner);
+    });
+    std::map<const SceneObject*, std::set<const SceneObject*>> joinedParts; // with each other one
+    for (const auto& [object, partner, join] : links) {
+        const bool isPart = contains(parts, object);
+        if (isPart == contains(parts, partner)) continue;
+        const SceneObject &part = isPart ? *object : *partner, &other = isPart ? *partner : *object;
+        joinedParts[&other].insert(&part);
+        const SolidRank& rank = other.solid->rank; // tells who keeps the floor that they share
+        const bool keepsFloors =
+            join->role != Join::Role::joined || (part.solid->rank < rank) == (state.rank < rank);
+        state.isReshaped = state.isReshaped || !keepsFloors || !standAs(*join, *object, *partner);
+        if (isPart) {
             replace(state.joins, joinNow(whole, *partner, join->role));
             continue;
         }
@@ -188,6 +217,11 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
         replace(joins, joinNow(*object, whole, join->role));
     }
     for (const auto& [object, its] : others) giveSolid(*object, withState(object->solid, its));
+    // A part that stands in the other one, too, is still to be joined with it.
+    for (const auto& [other, joined] : joinedParts)
+        for (const SceneObject* part : parts)
+            state.isReshaped = state.isReshaped || (!joined.contains(part) &&
+                                                    boxInWorld(*part).touches(boxInWorld(*other)));
     whole.solid = withState(whole.solid, state);
 }
 

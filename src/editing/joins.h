@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/box.h"
 #include "core/solid.h"
 #include "editing/edit_objects.h"
 
@@ -45,6 +46,8 @@ Vec3 stepSince(const Join& join, const Object& object, const Object& partner);
 
 // Whether the two still stand to each other as they did.
 bool standAs(const Join& join, const Object& object, const Object& partner);
+
+Box boxInWorld(const Object& object); // of its solid, if it has one
 
 Join joinNow(const Object& object, const Object& partner, Join::Role role);
 

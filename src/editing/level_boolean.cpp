@@ -144,18 +144,6 @@ void forgetLostSolids() {
             forgetSolid(*object);
 }
 
-Box boxInWorld(const Object& object) {
-    const Object& mesh = object.solid ? object.solid->mesh() : object;
-    const Matrix4 placement = composePlacement(object).positions;
-    std::optional<Box> box;
-    for (const Vertex& corner : mesh.vertices) {
-        const Vec3 place = transformPointMatrix4(corner.localPosition, placement);
-        if (!box) box = {place, place};
-        box->include(place);
-    }
-    return box.value_or(Box());
-}
-
 // Between two that are joined, in the world. With more room around it than rounding takes, or less.
 struct Opening {
     explicit Opening(const Combined& itsPair)
@@ -261,6 +249,11 @@ Result<CombinedInLevel> LevelBoolean::run() {
     // A tool may stand in more of the level now than when it was cut.
     for (const Combined& pair : pairs_)
         if (pair.isCut && contains(changes_.objects, pair.object)) changes_.add(*pair.partner);
+    // One that is a room by now leaves no hole.
+    for (const Combined& pair : pairs_)
+        if (pair.isCut && !isNew(pair) && !fitByKind(pair) &&
+            contains(changes_.objects, pair.partner))
+            changes_.add(*pair.object);
     changes_.forgetJoinsOfLoneCopies();
     for (SceneObject* object : changes_.objects)
         if (auto whole = makeWhole(*object); !whole) return whole.refusal();
@@ -328,8 +321,8 @@ void LevelBoolean::addToolsInBoth(SceneObject& from, SceneObject& to) {
     for (size_t i = 0, count = pairs_.size(); i < count; ++i) {
         SceneObject* tool = pairs_[i].partner;
         const auto isKnown = [&](const Combined& pair) { return pair.has(&to) && pair.has(tool); };
-        if (!pairs_[i].isCut || pairs_[i].object != &from || std::ranges::any_of(pairs_, isKnown) ||
-            !standsIn(*tool, to))
+        if (!pairs_[i].isCut || pairs_[i].object != &from || !fitByKind(pairs_[i]) ||
+            std::ranges::any_of(pairs_, isKnown) || !standsIn(*tool, to))
             continue;
         pairs_.push_back({&to, tool, true});
         changes_.add(*tool);

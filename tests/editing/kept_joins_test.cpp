@@ -465,6 +465,27 @@ TEST_F(KeptJoins, ARoomThatIsCutOutOfARoomLeavesNoOpeningInTheNext) {
     EXPECT_NEAR(measureScene().volume, -(12 * 4 * 8 - 1 * 3 * 3) - 4 * 3 * 1, 0.01);
 }
 
+// One of the pillars is longer than the hall is high.
+TEST_F(KeptJoins, WhatIsMergedStaysAsItIsWhenOthersAreJoined) {
+    for (const auto& [one, other] : {std::pair("LONG", "PILLAR"), {"ROOM", "PILLAR"}}) {
+        SCOPED_TRACE(one);
+        buildLevel();
+        SceneObject& tall = addBox("LONG", 3, {1, -6, 5}, {2, 1, 6});
+        tall.attribute = kindPlain;
+        combine(tall, named("HALL"));
+        makeCurrent(named(other));
+        makeCurrent(named(one));
+        ASSERT_TRUE(mergeWithSecondObject());
+        const double hall = measuresOf(named("HALL")).area, merged = measuresOf(named(one)).area;
+        SceneObject& elsewhere = addBox("A", 4, {30, -2, 0}, {32, 0, 2});
+        combine(addBox("B", 4, {31, -2, 1}, {33, 0, 3}), elsewhere);
+        EXPECT_NEAR(measuresOf(named("HALL")).area, hall, 0.01);
+        EXPECT_NEAR(measuresOf(named(one)).area, merged, 0.01);
+        combine(addBox("NEXT", 4, {-4, -3, 4}, {1.5f, 0, 7}), named("HALL")); // around the long one
+        EXPECT_EQ(measureScene().openEdges, 0u);
+    }
+}
+
 TEST_F(KeptJoins, TheWallBetweenMergedRoomsStaysWhenTheyAreReshaped) {
     emptyOpenScene();
     SceneObject& far = addBox("FAR", 2, {6, -3, 0}, {10, 0, 6});
