@@ -232,20 +232,25 @@ JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
     const Partners partners;
     for (const auto& [object, partner, join] : partners.links()) {
         if (!among.contains(object)) continue;
-        const bool holds = among.contains(partner) && standAs(*join, *object, *partner);
-        if (holds) held_.push_back({object, partner, join->partner});
+        if (among.contains(partner) && object->rotation == join->rotation &&
+            partner->rotation == join->partnerRotation) {
+            const Vec3 step =
+                standAs(*join, *object, *partner) ? Vec3() : stepSince(*join, *object, *partner);
+            among_.push_back({object, partner, join->partner, step});
+        }
         if (!among.contains(partner) || object->solid->isReshaped) joinedWithOthers_.insert(object);
     }
 }
 
-void JoinsAmong::renew() const {
-    for (const auto& [object, partner, rank] : held_) {
+void JoinsAmong::renew(const Matrix4& change) const {
+    for (const auto& [object, partner, rank, step] : among_) {
         SolidState state = *object->solid;
         state.isReshaped = state.isReshaped && joinedWithOthers_.contains(object);
         for (Join& join : state.joins) {
             if (join.partner != rank) continue;
             join = joinNow(*object, *partner, join.role);
             join.partner = rank; // that of the original, where a copy stands in for it
+            join.partnerAnchor -= transformDirectionMatrix4(step, change);
         }
         if (state != *object->solid) giveSolid(*object, withState(object->solid, state));
     }

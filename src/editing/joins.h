@@ -86,14 +86,15 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole);
 class JoinsAmong {
 public:
     explicit JoinsAmong(const std::vector<SceneObject*>& objects);
-    void renew() const;
+    void renew(const Matrix4& change = {}) const; // of directions in the world
 
 private:
-    struct Held {
+    struct Among {
         SceneObject *object, *partner;
         SolidRank rank;
+        Vec3 step; // that the partner had gone since they were joined
     };
-    std::vector<Held> held_;
+    std::vector<Among> among_;
     std::set<SceneObject*> joinedWithOthers_; // or reshaped before
 };
 

@@ -128,7 +128,9 @@ Result<void> scaleScene(const SceneScaling& scaling) {
     if (theScene.animation.keyCount > 0) scaleCameraKeys(factors);
     const JoinsAmong joins(allObjectsOf(theScene.worldObjects));
     scaleObjects(theScene.worldObjects, factors, never);
-    joins.renew();
+    Matrix4 change;
+    scaleMatrix4(change, factors);
+    joins.renew(change);
     scaleObjects(theScene.addedObjects, factors, scaling.preserveAddedSize ? always : isTagObject);
     scaleVegetals(factors, scaling.preserveVegetalSize);
     scaleLights(factors);

@@ -148,7 +148,7 @@ Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
         }
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
-    joins.renew();
+    joins.renew(turn);
     return {};
 }
 

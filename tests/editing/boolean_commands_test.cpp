@@ -1565,26 +1565,38 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
 }
 
 TEST_F(GrowingLevel, AWindowStaysOpenWhoseBoxWasMovedBeforeItWasDeleted) {
-    for (const float step : {1.0f, 4.0f}) {
-        SCOPED_TRACE(step);
-        emptyOpenScene();
-        const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
-        SceneObject& box = addBox("BOX", {2, 2, 3}, {-3, 3, 5});
-        choose(box, hall);
-        EXPECT_TRUE(addBoolean());
-        const double open = measureScene().area - measuresOf(box).area;
-        changePlacement(box).position.x += step;
-        takeRemarks();
-        makeCurrent(box);
-        EXPECT_TRUE(deleteSelection());
-        EXPECT_NE(takeRemarks().find("Open where \"BOX\" stood: \"HALL\"."), std::string::npos);
-        SceneObject& next = addBox("NEXT", {4, 2, 2}, {7, 3, 0});
-        choose(next, hall);
-        EXPECT_TRUE(addBoolean());
-        changePlacement(next).position.z += 1; // so the hall is made anew
-        EXPECT_TRUE(addBoolean());
-        EXPECT_NEAR(measuresOf(hall).area, open - 2 * 2, 0.01);
-    }
+    const std::pair<const char*, void (*)()> events[] = {
+        {"nothing", [] {}},
+        {"all turned",
+         [] {
+             for (const auto& object : theScene.worldObjects) object->selected = true;
+             editor.multipleSelectionMode = true;
+             EXPECT_TRUE(rotateSelection(1, 180));
+             editor.multipleSelectionMode = false;
+         }},
+    };
+    for (const auto& [what, happens] : events)
+        for (const float step : {1.0f, 4.0f}) {
+            SCOPED_TRACE(testing::Message() << what << step);
+            emptyOpenScene();
+            const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
+            SceneObject& box = addBox("BOX", {2, 2, 3}, {-3, 3, 5});
+            choose(box, hall);
+            EXPECT_TRUE(addBoolean());
+            const double open = measureScene().area - measuresOf(box).area;
+            changePlacement(box).position.x += step;
+            happens();
+            takeRemarks();
+            makeCurrent(box);
+            EXPECT_TRUE(deleteSelection());
+            EXPECT_NE(takeRemarks().find("Open where \"BOX\" stood: \"HALL\"."), std::string::npos);
+            SceneObject& next = addBox("NEXT", {4, 2, 2}, {7, 3, 0});
+            choose(next, hall);
+            EXPECT_TRUE(addBoolean());
+            changePlacement(next).position.z += 1; // so the hall is made anew
+            EXPECT_TRUE(addBoolean());
+            EXPECT_NEAR(measuresOf(hall).area, open - 2 * 2, 0.01);
+        }
 }
 
 // The middle of the hall moves, and the box does not.
