@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
 
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
@@ -49,10 +48,13 @@ Partners::Partners(const std::vector<const Object*>& gone) {
     std::ranges::stable_sort(objects_, {}, &Entry::first);
 }
 
+std::span<const Partners::Entry> Partners::alikeTo(int32_t number) const {
+    return {std::ranges::lower_bound(objects_, number, {}, &Entry::first),
+            std::ranges::upper_bound(objects_, number, {}, &Entry::first)};
+}
+
 SceneObject* Partners::of(const Object& object, const Join& join) const {
-    const int32_t wanted = join.partner.number;
-    const std::span alike(std::ranges::lower_bound(objects_, wanted, {}, &Entry::first),
-                          std::ranges::upper_bound(objects_, wanted, {}, &Entry::first));
+    const std::span alike = alikeTo(join.partner.number);
     if (alike.size() == 1 && alike[0].second->solid->rank == join.partner)
         return alike[0].second == &object ? nullptr : alike[0].second;
     SceneObject *named = nullptr, *copy = nullptr;
@@ -64,7 +66,17 @@ SceneObject* Partners::of(const Object& object, const Join& join) const {
         if (isNamed) return other;
         copy = other;
     }
-    return copy ? copy : named;
+    if (copy || !named) return copy;
+    // When the partner had moved before both were copied, the copies stand as the originals do.
+    for (const auto& [number, original] : alikeTo(object.solid->rank.number)) {
+        const Solid& solid = *original->solid;
+        if (solid.rank.copy >= object.solid->rank.copy || !contains(solid.joins, join)) continue;
+        const Join now = joinNow(*original, *named, join.role);
+        if (standAs(now, object, *named)) continue;
+        for (const auto& [itsNumber, other] : alike)
+            if (other != &object && standAs(now, object, *other)) return other;
+    }
+    return named;
 }
 
 std::vector<Link> Partners::links() const {
@@ -104,7 +116,10 @@ bool nameCopies(const std::vector<Link>& links) {
     for (const auto& [object, partner, join] : links) {
         if (partner->solid->rank == join->partner) continue;
         SolidState& state = changed.try_emplace(object, *object->solid).first->second;
-        *std::ranges::find(state.joins, *join) = joinNow(*object, *partner, join->role);
+        Join& its = *std::ranges::find(state.joins, *join);
+        its.partner = partner->solid->rank;
+        if (!standAs(*join, *object, *partner)) continue; // they are joined anew
+        its = joinNow(*object, *partner, join->role);
         // A copy may have closed what its original had opened.
         if (!knows(*partner, *object)) state.isReshaped = true;
     }
@@ -138,6 +153,11 @@ std::vector<PlacedSolid> placesOf(const Join& join, const Object& object, const 
 std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
                                    const Object* successor) {
     const Partners all, left(gone);
+    // Only as long as the originals are there, they show which copies belong together.
+    std::vector<Link> moved = all.links();
+    std::erase_if(
+        moved, [](const Link& link) { return standAs(*link.join, *link.object, *link.partner); });
+    nameCopies(moved);
     nameCopies(left.links()); // which take their places
     struct Loss {
         std::vector<const SceneObject*> makers;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -38,6 +39,8 @@ public:
 
 private:
     using Entry = std::pair<int32_t, SceneObject*>;
+    std::span<const Entry> alikeTo(int32_t number) const; // an object, and its copies
+
     std::vector<Entry> objects_;
 };
 

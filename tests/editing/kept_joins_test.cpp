@@ -383,6 +383,21 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
     combine(*copied({"ROOM"})[0], hall);
     EXPECT_EQ(measureScene().openEdges, 0u);
     EXPECT_NEAR(measureScene().volume, 2 * volume - 19 * 3 * 9, 0.05);
+
+    // The room was moved before both are copied, one after the other.
+    for (const bool areOriginalsDeleted : {false, true}) {
+        SCOPED_TRACE(areOriginalsDeleted);
+        buildLevel(0, false);
+        changePlacement(named("ROOM")).position += along;
+        copied({"HALL"});
+        copied({"ROOM"});
+        if (areOriginalsDeleted) removeFromScene({&named("HALL"), &named("ROOM")});
+        SceneObject& elsewhere = addBox("ONE", 4, {-30, -3, 0}, {-20, 0, 9});
+        combine(addBox("TWO", 4, {-21, -3, 0}, {-11, 0, 9}), elsewhere);
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(measureScene().volume, (areOriginalsDeleted ? 1 : 2) * volume - 19 * 3 * 9,
+                    0.05);
+    }
 }
 
 TEST_F(KeptJoins, ARoomThatIsTurnedWithItsPillarIsJoinedAnewWithTheNext) {
