@@ -249,11 +249,12 @@ Result<CombinedInLevel> LevelBoolean::run() {
     // A tool may stand in more of the level now than when it was cut.
     for (const Combined& pair : pairs_)
         if (pair.isCut && contains(changes_.objects, pair.object)) changes_.add(*pair.partner);
-    // One that is a room by now leaves no hole.
+    // Where one of two has got another kind since, they part, and neither keeps its opening.
     for (const Combined& pair : pairs_)
-        if (pair.isCut && !isNew(pair) && !fitByKind(pair) &&
-            contains(changes_.objects, pair.partner))
+        if (!isNew(pair) && !fitByKind(pair) && isToBeMade(pair)) {
             changes_.add(*pair.object);
+            changes_.add(*pair.partner);
+        }
     changes_.forgetJoinsOfLoneCopies();
     for (SceneObject* object : changes_.objects)
         if (auto whole = makeWhole(*object); !whole) return whole.refusal();

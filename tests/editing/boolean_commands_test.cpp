@@ -1931,6 +1931,20 @@ TEST_F(GrowingLevel, RoomsThatNoLongerFitTogetherAreClosedEach) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
+TEST_F(GrowingLevel, TwoThatPartByTheirKindsAreClosedBoth) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("HALL", {6, 4, 6}, {0, 2, 0});
+    addBox("ROOM", {6, 3, 4}, {5, 1.5f, 0});
+    SceneObject& store = addBox("STORE", {6, 3, 3}, {10, 1.5f, 0});
+    join(0, 1);
+    join(1, 2);
+    makeCurrent(store);
+    ASSERT_TRUE(setCurrentObjectAttribute(kindPlain));
+    changePlacement(hall).position.z += 0.5f;
+    join(0, 1);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 TEST_F(GrowingLevel, WindowsStayOpenInTheHouseWhenTheirRoomIsMoved) {
     emptyOpenScene();
     SceneObject& hall = addBox("A", {10, 4, 8}, {0, -2, 0});
