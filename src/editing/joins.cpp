@@ -75,6 +75,7 @@ SceneObject* Partners::of(const Object& object, const Join& join) const {
         if (standAs(now, object, *named)) continue;
         for (const auto& [itsNumber, other] : alike)
             if (other != &object && standAs(now, object, *other)) return other;
+        break; // the others are copies, too
     }
     return named;
 }
@@ -221,7 +222,10 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     std::map<const SceneObject*, std::set<const SceneObject*>> joinedParts; // with each other one
     for (const auto& [object, partner, join] : links) {
         const bool isPart = contains(parts, object);
-        if (isPart == contains(parts, partner)) continue;
+        if (isPart == contains(parts, partner)) {
+            if (isPart && !standAs(*join, *object, *partner)) state.isReshaped = true;
+            continue;
+        }
         const SceneObject &part = isPart ? *object : *partner, &other = isPart ? *partner : *object;
         joinedParts[&other].insert(&part);
         const SolidRank& rank = other.solid->rank; // tells who keeps the floor that they share
@@ -237,10 +241,10 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
         replace(joins, joinNow(*object, whole, join->role));
     }
     for (const auto& [object, its] : others) giveSolid(*object, withState(object->solid, its));
-    // A part that stands in the other one, too, is still to be joined with it.
+    // A room that stands in the other one, too, is still to be joined with it.
     for (const auto& [other, joined] : joinedParts)
         for (const SceneObject* part : parts)
-            state.isReshaped = state.isReshaped || (!joined.contains(part) &&
+            state.isReshaped = state.isReshaped || (!joined.contains(part) && isRoom(*part) &&
                                                     boxInWorld(*part).touches(boxInWorld(*other)));
     whole.solid = withState(whole.solid, state);
 }

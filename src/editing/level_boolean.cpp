@@ -250,11 +250,15 @@ Result<CombinedInLevel> LevelBoolean::run() {
     for (const Combined& pair : pairs_)
         if (pair.isCut && contains(changes_.objects, pair.object)) changes_.add(*pair.partner);
     // Where one of two has got another kind since, they part, and neither keeps its opening.
-    for (const Combined& pair : pairs_)
-        if (!isNew(pair) && !fitByKind(pair) && isToBeMade(pair)) {
-            changes_.add(*pair.object);
-            changes_.add(*pair.partner);
-        }
+    size_t changed;
+    do {
+        changed = changes_.objects.size();
+        for (const Combined& pair : pairs_)
+            if (!isNew(pair) && !fitByKind(pair) && isToBeMade(pair)) {
+                changes_.add(*pair.object);
+                changes_.add(*pair.partner);
+            }
+    } while (changes_.objects.size() != changed);
     changes_.forgetJoinsOfLoneCopies();
     for (SceneObject* object : changes_.objects)
         if (auto whole = makeWhole(*object); !whole) return whole.refusal();

@@ -501,6 +501,20 @@ TEST_F(KeptJoins, WhatIsMergedStaysAsItIsWhenOthersAreJoined) {
     }
 }
 
+TEST_F(KeptJoins, ARoomThatMovedBeforeItWasMergedLeavesNoHole) {
+    emptyOpenScene();
+    addBox("HALL", 1, {0, -4, 0}, {6, 0, 6});
+    SceneObject& room = addBox("ROOM", 2, {5, -3, 1}, {11, 0, 5});
+    combine(room, named("HALL"));
+    room.position.z += 20;
+    makeCurrent(room);
+    makeCurrent(named("HALL"));
+    ASSERT_TRUE(mergeWithSecondObject());
+    SceneObject& elsewhere = addBox("A", 4, {30, -2, 0}, {32, 0, 2});
+    combine(addBox("B", 4, {31, -2, 1}, {33, 0, 3}), elsewhere);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 TEST_F(KeptJoins, TheWallBetweenMergedRoomsStaysWhenTheyAreReshaped) {
     emptyOpenScene();
     SceneObject& far = addBox("FAR", 2, {6, -3, 0}, {10, 0, 6});
