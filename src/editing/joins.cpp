@@ -242,10 +242,14 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     }
     for (const auto& [object, its] : others) giveSolid(*object, withState(object->solid, its));
     // A room that stands in the other one, too, is still to be joined with it.
-    for (const auto& [other, joined] : joinedParts)
-        for (const SceneObject* part : parts)
-            state.isReshaped = state.isReshaped || (!joined.contains(part) && isRoom(*part) &&
-                                                    boxInWorld(*part).touches(boxInWorld(*other)));
+    std::vector<std::pair<const SceneObject*, Box>> rooms;
+    for (const SceneObject* part : parts)
+        if (isRoom(*part)) rooms.emplace_back(part, boxInWorld(*part));
+    for (const auto& [other, joined] : joinedParts) {
+        const Box place = boxInWorld(*other);
+        for (const auto& [room, box] : rooms)
+            state.isReshaped = state.isReshaped || (!joined.contains(room) && box.touches(place));
+    }
     whole.solid = withState(whole.solid, state);
 }
 
