@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <mutex>
+#include <tuple>
 #include <vector>
 
 #include "core/object.h"
@@ -19,9 +20,12 @@ namespace korvane {
 struct SolidRank {
     float size = 0;     // when the solid was made
     int32_t number = 0; // in the order in which they were made
-    int32_t copy = 0;   // 0, or else above all older copies
+    int32_t copy = 0;   // 0, or else above all older copies, which keep what they have
 
-    auto operator<=>(const SolidRank&) const = default;
+    bool operator==(const SolidRank&) const = default;
+    auto operator<=>(const SolidRank& other) const {
+        return std::tie(size, number, other.copy) <=> std::tie(other.size, other.number, copy);
+    }
 };
 
 // With whom an object was combined, and how both stood then. As long as they stand so, nothing of

@@ -33,6 +33,7 @@ std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
     auto copy = std::make_unique<Object>(duplicateWithTraits(object));
     copy->position = copy->rotation = {};
+    copy->solid = stayingOpen(copy->solid);
     return copy;
 }
 
@@ -92,9 +93,7 @@ Result<void> replaceByBankObject(int place) {
     Result<void> done = editEach(objectsToEdit(), [&](SceneObject& object) {
         isRenamed |= object.name != bank->name;
         Object copy = duplicateObject(*bank);
-        const bool isOriginal =
-            copy.solid && object.solid && copy.solid->rank == object.solid->rank;
-        if (!isOriginal) giveSolidOfItsOwn(copy);
+        giveSolidOfItsOwn(copy);
         copy.position = object.position;
         copy.rotation = object.rotation;
         clearSelectionAndMarks(copy);

@@ -37,15 +37,17 @@ bool looksOutwards(const SceneObject& object) {
 // are pillars that are cut out of a room.
 void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
     // A body that was cut out of a body counts as a room, too.
-    const auto isEmpty = [](const SceneObject& one) {
-        return one.attribute == kindInterior && isRoom(one);
+    const auto isMerged = [](const SceneObject& one) {
+        return one.attribute == kindInterior && isRoom(one) && looksOutwards(one);
     };
-    SceneObject& merged = isEmpty(pair.second) ? pair.second : pair.current;
-    const SceneObject& other = isEmpty(pair.second) ? pair.current : pair.second;
-    if (!isEmpty(merged) || (isRoom(other) && operation != BooleanOperation::subtract)) return;
-    if (!looksOutwards(merged) || (isRoom(other) && looksOutwards(other))) return;
-    setKindKeepingLook(merged, kindExterior);
-    remark("The kind of " + describe(merged) + " is \"Exterior\" now, as it looks outwards.");
+    for (const auto& [one, other] :
+         {std::pair(&pair.current, &pair.second), {&pair.second, &pair.current}}) {
+        if ((isRoom(*other) && operation != BooleanOperation::subtract) || !isMerged(*one) ||
+            (isRoom(*other) && looksOutwards(*other)))
+            continue;
+        setKindKeepingLook(*one, kindExterior);
+        remark("The kind of " + describe(*one) + " is \"Exterior\" now, as it looks outwards.");
+    }
 }
 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.

@@ -37,13 +37,16 @@ void joinCopies(const std::vector<SceneObject*>& originals,
     for (size_t i = 0; i < copies.size(); ++i)
         if (originals[i]->solid)
             rankOfCopy.emplace(originals[i]->solid->rank, copies[i]->solid->rank);
-    for (SceneObject* copy : copies) {
-        if (!copy->solid) continue;
-        SolidState state = *copy->solid;
-        for (Join& join : state.joins)
-            if (const auto found = rankOfCopy.find(join.partner); found != rankOfCopy.end())
-                join.partner = found->second;
-        copy->solid = withState(copy->solid, state);
+    for (size_t i = 0; i < copies.size(); ++i) {
+        if (!originals[i]->solid) continue;
+        SolidState state = *originals[i]->solid;
+        state.rank = copies[i]->solid->rank;
+        state.isReshaped |= std::erase_if(state.joins, [&](Join& join) {
+                                const auto copy = rankOfCopy.find(join.partner);
+                                if (copy != rankOfCopy.end()) join.partner = copy->second;
+                                return copy == rankOfCopy.end();
+                            }) > 0;
+        copies[i]->solid = withState(copies[i]->solid, state);
     }
 }
 

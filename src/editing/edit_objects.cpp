@@ -184,8 +184,8 @@ SceneObject& changeObject(SceneObject& object) {
 Result<void> replaceMesh(SceneObject& object, Result<Object> mesh) {
     if (!mesh) return mesh.refusal();
     mesh->traits() = object;
-    if (object.solid && (!mesh->solid || mesh->solid->rank.number != object.solid->rank.number))
-        keepOpeningsOf({&object}, &*mesh);
+    if (object.solid && (!mesh->solid || mesh->solid->rank != object.solid->rank))
+        keepOpeningsOf({&object});
     carryBonesOver(object, *mesh);
     object.prop = {}; // a body must not be moved away from under its environment
     Object old = std::exchange(static_cast<Object&>(markChanged(object)), *std::move(mesh));
@@ -228,9 +228,9 @@ void removeUsedUp(const std::vector<SceneObject*>& objects) {
     if (&list == &editedObjects() && !editor.vegetalEditMode) followRemoval(*removal);
 }
 
-void removeFromScene(const std::vector<SceneObject*>& objects, const Object* successor) {
+void removeFromScene(const std::vector<SceneObject*>& objects) {
     if (!objects.empty() && placeOf(*objects[0]).list == &theScene.worldObjects)
-        keepOpeningsOf({objects.begin(), objects.end()}, successor);
+        keepOpeningsOf({objects.begin(), objects.end()});
     removeUsedUp(objects);
 }
 

@@ -66,9 +66,8 @@ Result<SceneObject*> appendToScene(ObjectList& list, Result<Object> object);
 // The last object of the list takes its number. The current and the second object stay the ones
 // they were; the one that goes is replaced by the other, or else by a valid number.
 void removeFromScene(SceneObject& object);
-void removeFromScene(const std::vector<SceneObject*>& objects, // of one list, in this order
-                     const Object* successor = nullptr);       // that is to stand there
-void removeUsedUp(const std::vector<SceneObject*>& objects);   // by others, which close the gap
+void removeFromScene(const std::vector<SceneObject*>& objects); // of one list, in this order
+void removeUsedUp(const std::vector<SceneObject*>& objects);    // by others, which close the gap
 
 // Upwards, but an object that would move into a gap has its turn at once. The order decides which
 // numbers the others get, and journals count on these.

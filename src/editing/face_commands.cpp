@@ -94,10 +94,8 @@ Result<void> detachFaces() {
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
     if (object.solid) { // both are walls of one room, each open where the other one is
-        SolidState state = *object.solid;
-        state.staysOpen = true;
-        state.joins.clear();
-        (*detached)->solid = std::make_shared<const Solid>(*object.solid, state, nullptr);
+        (*detached)->solid =
+            stayingOpen(std::make_shared<const Solid>(*object.solid, *object.solid, nullptr));
         giveSolidOfItsOwn(**detached);
     }
     showNewObject(**detached);

@@ -178,7 +178,7 @@ Result<void> fuseSelectedObjects() {
 
     joinInsteadOf(objects, *fused);
     const SharedSolid solid = fused->solid;
-    removeFromScene(objects, &*fused);
+    removeFromScene(objects);
     const auto added = appendToScene(theScene.worldObjects, std::move(fused));
     if (!added) return added.refusal();
     giveSolid(**added, solid); // it is no copy: its neighbours know it by this one

@@ -24,6 +24,16 @@ bool standAs(const Join& join, const Object& object, const Object& partner) {
            lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
 }
 
+bool holds(const Link& link) {
+    return !link.object->solid->isReshaped && !link.partner->solid->isReshaped &&
+           standAs(link.join, *link.object, *link.partner);
+}
+
+bool areLinked(const Object& object, const Object& partner) {
+    return object.solid && partner.solid &&
+           std::ranges::count(object.solid->joins, partner.solid->rank, &Join::partner) > 0;
+}
+
 Box boxInWorld(const Object& object) {
     const Object& mesh = object.solid ? object.solid->mesh() : object;
     const Matrix4 placement = composePlacement(object).positions;
@@ -40,51 +50,24 @@ Join joinNow(const Object& object, const Object& partner, Join::Role role) {
     return joinOf(*object.solid, object, *partner.solid, partner, role);
 }
 
-Partners::Partners(const std::vector<const Object*>& gone) {
+std::vector<Link> allJoins() {
+    const auto keyOf = [](const SolidRank& rank) { return std::pair(rank.number, rank.copy); };
+    std::vector<std::pair<std::pair<int32_t, int32_t>, SceneObject*>> objects;
     for (const auto& object : theScene.worldObjects)
-        if (object->solid && !object->solid->staysOpen && checkNotAnimated(*object) &&
-            !contains(gone, object.get()))
-            objects_.emplace_back(object->solid->rank.number, object.get());
-    std::ranges::stable_sort(objects_, {}, &Entry::first);
-}
-
-std::span<const Partners::Entry> Partners::alikeTo(int32_t number) const {
-    return {std::ranges::lower_bound(objects_, number, {}, &Entry::first),
-            std::ranges::upper_bound(objects_, number, {}, &Entry::first)};
-}
-
-SceneObject* Partners::of(const Object& object, const Join& join) const {
-    const std::span alike = alikeTo(join.partner.number);
-    if (alike.size() == 1 && alike[0].second->solid->rank == join.partner)
-        return alike[0].second == &object ? nullptr : alike[0].second;
-    SceneObject *named = nullptr, *copy = nullptr;
-    for (const auto& [number, other] : alike) {
-        if (other == &object) continue;
-        const bool isNamed = other->solid->rank == join.partner;
-        if (isNamed) named = other;
-        if (!standAs(join, object, *other)) continue;
-        if (isNamed) return other;
-        copy = other;
-    }
-    if (copy || !named) return copy;
-    // When the partner had moved before both were copied, the copies stand as the originals do.
-    for (const auto& [number, original] : alikeTo(object.solid->rank.number)) {
-        const Solid& solid = *original->solid;
-        if (solid.rank.copy >= object.solid->rank.copy || !contains(solid.joins, join)) continue;
-        const Join now = joinNow(*original, *named, join.role);
-        if (standAs(now, object, *named)) continue;
-        for (const auto& [itsNumber, other] : alike)
-            if (other != &object && standAs(now, object, *other)) return other;
-        break; // the others are copies, too
-    }
-    return named;
-}
-
-std::vector<Link> Partners::links() const {
+        if (object->solid && !object->solid->staysOpen && checkNotAnimated(*object))
+            objects.emplace_back(keyOf(object->solid->rank), object.get());
+    std::ranges::stable_sort(objects, {}, [](const auto& one) { return one.first; });
     std::vector<Link> links;
-    for (const auto& [number, object] : objects_)
-        for (const Join& join : object->solid->joins)
-            if (SceneObject* partner = of(*object, join)) links.push_back({object, partner, &join});
+    links.reserve(4 * objects.size());
+    for (const auto& [key, object] : objects)
+        for (const Join& join : object->solid->joins) {
+            const auto found = std::ranges::lower_bound(objects, keyOf(join.partner), {},
+                                                        [](const auto& one) { return one.first; });
+            if (found == objects.end() || found->first != keyOf(join.partner)) continue;
+            // In files of older programs, copies still name whom their originals are joined with.
+            SceneObject* partner = found->second;
+            if (areLinked(*partner, *object)) links.push_back({object, partner, join});
+        }
     return links;
 }
 
@@ -103,95 +86,122 @@ void OpenedBy::tell(const std::string& happened) const {
 
 namespace {
 
-// Whether an object is joined with that one, or was with the original of that.
-bool knows(const Object& object, const Object& partner) {
-    return std::ranges::any_of(object.solid->joins, [&](const Join& join) {
-        return join.partner.number == partner.solid->rank.number && standAs(join, object, partner);
-    });
+// Where the partner stood when it opened the object: the opening is still there.
+PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object& partner) {
+    PlacedSolid place(partner);
+    if (object.rotation != join.rotation || standAs(join, object, partner)) return place;
+    Object before = copyWholeObject(*place.place);
+    before.rotation = join.partnerRotation;
+    before.position += object.solid->anchorIn(object) + (join.partnerAnchor - join.anchor) -
+                       partner.solid->anchorIn(before);
+    return {before, partner.solid};
 }
 
 } // namespace
 
-bool nameCopies(const std::vector<Link>& links) {
-    std::map<SceneObject*, SolidState> changed;
-    for (const auto& [object, partner, join] : links) {
-        if (partner->solid->rank == join->partner) continue;
-        SolidState& state = changed.try_emplace(object, *object->solid).first->second;
-        Join& its = *std::ranges::find(state.joins, *join);
-        its.partner = partner->solid->rank;
-        if (!standAs(*join, *object, *partner)) continue; // they are joined anew
-        its = joinNow(*object, *partner, join->role);
-        // A copy may have closed what its original had opened.
-        if (!knows(*partner, *object)) state.isReshaped = true;
-    }
-    for (const auto& [object, state] : changed) giveSolid(*object, withState(object->solid, state));
-    return !changed.empty();
-}
-
-namespace {
-
-// Where the partner stands, and where it stood when it opened the object, if it has moved since.
-// The opening is still there then. It may also have gone along with a wall that was moved: then the
-// middle has gone half as far.
-std::vector<PlacedSolid> placesOf(const Join& join, const Object& object, const Object& partner) {
-    std::vector<PlacedSolid> places{PlacedSolid(partner)};
-    if (object.rotation != join.rotation) return places;
-    const auto addPlace = [&](const Solid& solid, const Solid& partnersSolid) {
-        Object before = copyWholeObject(*places[0].place);
-        before.rotation = join.partnerRotation;
-        before.position += solid.anchorIn(object) + (join.partnerAnchor - join.anchor) -
-                           partnersSolid.anchorIn(before);
-        places.emplace_back(before, partner.solid);
-    };
-    if (!standAs(join, object, partner)) addPlace(*object.solid, *partner.solid);
-    if (object.solid->isReshaped || partner.solid->isReshaped)
-        addPlace(*anchoredInMiddle(object.solid), *anchoredInMiddle(partner.solid));
-    return places;
-}
-
-} // namespace
-
-std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
-                                   const Object* successor) {
-    const Partners all, left(gone);
-    // Only as long as the originals are there, they show which copies belong together.
-    std::vector<Link> moved = all.links();
-    std::erase_if(
-        moved, [](const Link& link) { return standAs(*link.join, *link.object, *link.partner); });
-    nameCopies(moved);
-    nameCopies(left.links()); // which take their places
+std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends) {
     struct Loss {
         std::vector<const SceneObject*> makers;
         std::vector<PlacedSolid> places; // of these
-        std::vector<Join> joins;
     };
     std::map<SceneObject*, Loss> losses;
-    for (const auto& [object, partner, join] : all.links()) {
-        if (!contains(gone, partner) || contains(gone, object) || left.of(*object, *join)) continue;
-        if (successor && successor->solid && successor->solid->rank == join->partner) continue;
+    std::map<SceneObject*, std::vector<const Object*>> staying;
+    for (const Link& link : allJoins()) {
+        const auto& [object, partner, join] = link;
+        const bool isTool = join.role == Join::Role::tool; // what it stands in opens nothing of it
+        if (!ends(link)) {
+            if (!isTool) staying[object].push_back(partner);
+            continue;
+        }
+        giveSolid(*object,
+                  withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt));
+        if (isTool) continue;
+        if (join.role == Join::Role::cut && isRoom(*object) && !isRoom(*partner)) {
+            SolidState state = *object->solid;
+            state.isReshaped = true; // a pillar is no window: floor and ceiling close with the next join
+            giveSolid(*object, withState(object->solid, state));
+            continue;
+        }
         Loss& loss = losses[object];
-        loss.joins.push_back(*join);
-        if (join->role == Join::Role::tool) continue;
         loss.makers.push_back(partner);
-        std::ranges::copy(placesOf(*join, *object, *partner), std::back_inserter(loss.places));
+        loss.places.push_back(placeOfOpening(join, *object, *partner));
     }
     std::vector<Opened> opened;
     for (const auto& [object, loss] : losses) {
-        SolidState state = *object->solid;
-        std::erase_if(state.joins,
-                      [&joins = loss.joins](const Join& join) { return contains(joins, join); });
-        giveSolid(*object, withState(object->solid, state));
-        if (loss.makers.empty()) continue;
-        std::vector<const Object*> staying;
-        for (const Join& join : state.joins) // what a tool stands in opens nothing of it
-            if (const SceneObject* partner = left.of(*object, join);
-                partner && join.role != Join::Role::tool)
-                staying.push_back(partner);
-        if (successor && successor->solid) staying.push_back(successor);
-        giveSolid(*object, withOpeningsOf(loss.places, *object, staying));
+        giveSolid(*object, withOpeningsOf(loss.places, *object, staying[object]));
         opened.push_back({object, loss.makers});
     }
     return opened;
+}
+
+std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone) {
+    return endJoins([&](const Link& link) {
+        return contains(gone, link.partner) && !contains(gone, link.object);
+    });
+}
+
+void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
+    if (!whole.solid) return;
+    SolidState state = *whole.solid;
+    state.rank.copy = nextSolidNumber(); // it is none of them
+    state.anchor = computeBoundingBoxCentre(whole);
+    state.joins.clear();
+    state.isReshaped = false;
+    whole.solid = withState(whole.solid, state);
+    for (const Link& link : allJoins()) {
+        const auto& [object, partner, join] = link;
+        const bool isPart = contains(parts, object);
+        state.isReshaped =
+            state.isReshaped || (!holds(link) && (isPart || contains(parts, partner)));
+        if (isPart == contains(parts, partner)) continue;
+        // Who keeps the floor that two share goes by their ranks.
+        const SolidRank &part = (isPart ? object : partner)->solid->rank,
+                        &other = (isPart ? partner : object)->solid->rank;
+        if (join.role == Join::Role::joined && (part < other) != (state.rank < other))
+            state.isReshaped = true;
+        if (isPart) {
+            // Another part may still be to be joined with it.
+            const auto isToBeJoined = [&itsPartner = *partner](const SceneObject* one) {
+                return !areLinked(*one, itsPartner) &&
+                       boxInWorld(*one).touches(boxInWorld(itsPartner));
+            };
+            if (!state.isBevelled && std::ranges::any_of(parts, isToBeJoined))
+                state.isReshaped = true;
+            whole.solid = withJoin(whole.solid, whole, *partner->solid, *partner, join.role);
+            continue;
+        }
+        const SharedSolid rest =
+            withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt);
+        giveSolid(*object, withJoin(rest, *object, *whole.solid, whole, join.role));
+    }
+    state.joins = whole.solid->joins;
+    whole.solid = withState(whole.solid, state);
+}
+
+void joinCopiesInTheirPlace() {
+    for (const auto& [object, partner, join] : allJoins()) {
+        if (standAs(join, *object, *partner) || !areLinked(*object, *partner)) continue;
+        const auto hasItsPlace = [&, &gone = *partner, &object = *object,
+                                  &join = join](const auto& one) {
+            return one->solid && one->solid->rank.number == gone.solid->rank.number &&
+                   one->attribute == gone.attribute && one.get() != &gone &&
+                   one.get() != &object && !areLinked(object, *one) && standAs(join, object, *one);
+        };
+        const auto found = std::ranges::find_if(theScene.worldObjects, hasItsPlace);
+        if (found == theScene.worldObjects.end()) continue;
+        SceneObject& copy = **found;
+        const Join::Role role =
+            std::ranges::find(partner->solid->joins, object->solid->rank, &Join::partner)->role;
+        giveSolid(*partner,
+                  withJoin(partner->solid, *partner, *object->solid, *object, std::nullopt));
+        SolidState state = *partner->solid;
+        state.isReshaped = true; // what it lacks closes when it is joined next
+        giveSolid(*partner, withState(partner->solid, state));
+        giveSolid(copy, withJoin(copy.solid, copy, *object->solid, *object, role));
+        const SharedSolid rest =
+            withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt);
+        giveSolid(*object, withJoin(rest, *object, *copy.solid, copy, join.role));
+    }
 }
 
 void forgetSolid(SceneObject& object) {
@@ -199,72 +209,17 @@ void forgetSolid(SceneObject& object) {
     giveSolid(object, nullptr);
 }
 
-void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
-    if (!whole.solid) return;
-    SolidState state = *whole.solid;
-    state.joins.clear(); // and noted anew
-    state.anchor = computeBoundingBoxCentre(whole);
-    whole.solid = withState(whole.solid, state);
-    // Its axes are new, and its joins hold all the same.
-    state.isReshaped = std::ranges::any_of(
-        parts, [](const Object* part) { return part->solid && part->solid->isReshaped; });
-    std::map<SceneObject*, SolidState> others;
-    const auto replace = [](std::vector<Join>& joins, const Join& join) {
-        std::erase_if(joins, [&](const Join& its) { return its.partner == join.partner; });
-        joins.push_back(join);
-    };
-    const Partners partners;
-    std::vector<Link> links = partners.links();
-    // A room and a pillar are a room together, and joined as that.
-    std::stable_partition(links.begin(), links.end(), [&](const Link& link) {
-        return !isRoom(contains(parts, link.object) ? *link.object : *link.partner);
-    });
-    std::map<const SceneObject*, std::set<const SceneObject*>> joinedParts; // with each other one
-    for (const auto& [object, partner, join] : links) {
-        const bool isPart = contains(parts, object);
-        if (isPart == contains(parts, partner)) {
-            if (isPart && !standAs(*join, *object, *partner)) state.isReshaped = true;
-            continue;
-        }
-        const SceneObject &part = isPart ? *object : *partner, &other = isPart ? *partner : *object;
-        joinedParts[&other].insert(&part);
-        const SolidRank& rank = other.solid->rank; // tells who keeps the floor that they share
-        const bool keepsFloors =
-            join->role != Join::Role::joined || (part.solid->rank < rank) == (state.rank < rank);
-        state.isReshaped = state.isReshaped || !keepsFloors || !standAs(*join, *object, *partner);
-        if (isPart) {
-            replace(state.joins, joinNow(whole, *partner, join->role));
-            continue;
-        }
-        std::vector<Join>& joins = others.try_emplace(object, *object->solid).first->second.joins;
-        std::erase(joins, *join);
-        replace(joins, joinNow(*object, whole, join->role));
-    }
-    for (const auto& [object, its] : others) giveSolid(*object, withState(object->solid, its));
-    // A room that stands in the other one, too, is still to be joined with it.
-    std::vector<std::pair<const SceneObject*, Box>> rooms;
-    for (const SceneObject* part : parts)
-        if (isRoom(*part)) rooms.emplace_back(part, boxInWorld(*part));
-    for (const auto& [other, joined] : joinedParts) {
-        const Box place = boxInWorld(*other);
-        for (const auto& [room, box] : rooms)
-            state.isReshaped = state.isReshaped || (!joined.contains(room) && box.touches(place));
-    }
-    whole.solid = withState(whole.solid, state);
-}
-
 JoinsAmong::JoinsAmong(const std::vector<SceneObject*>& objects) {
     if (std::ranges::none_of(objects, [](const Object* object) { return bool(object->solid); }))
         return;
     const std::set<const SceneObject*> among(objects.begin(), objects.end());
-    const Partners partners;
-    for (const auto& [object, partner, join] : partners.links()) {
+    for (const auto& [object, partner, join] : allJoins()) {
         if (!among.contains(object)) continue;
-        if (among.contains(partner) && object->rotation == join->rotation &&
-            partner->rotation == join->partnerRotation) {
+        if (among.contains(partner) && object->rotation == join.rotation &&
+            partner->rotation == join.partnerRotation) {
             const Vec3 step =
-                standAs(*join, *object, *partner) ? Vec3() : stepSince(*join, *object, *partner);
-            among_.push_back({object, partner, join->partner, step});
+                standAs(join, *object, *partner) ? Vec3() : stepSince(join, *object, *partner);
+            among_.push_back({object, partner, join.partner, step});
         }
         if (!among.contains(partner) || object->solid->isReshaped) joinedWithOthers_.insert(object);
     }
@@ -277,7 +232,6 @@ void JoinsAmong::renew(const Matrix4& change) const {
         for (Join& join : state.joins) {
             if (join.partner != rank) continue;
             join = joinNow(*object, *partner, join.role);
-            join.partner = rank; // that of the original, where a copy stands in for it
             join.partnerAnchor -= transformDirectionMatrix4(step, change);
         }
         if (state != *object->solid) giveSolid(*object, withState(object->solid, state));

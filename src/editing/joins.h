@@ -3,9 +3,9 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
-#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -23,26 +23,10 @@ bool contains(const List& list, const Item& item) {
 
 struct Link {
     SceneObject *object, *partner;
-    const Join* join; // of the object, as long as that keeps its solid
+    Join join; // of the object
 };
 
-// Whom the joins mean. A copy stands in for the object that it was copied from, where it stands as
-// that did.
-class Partners {
-public:
-    explicit Partners(const std::vector<const Object*>& gone = {});
-
-    SceneObject* of(const Object& object, const Join& join) const; // null when it is gone
-
-    // All joins of partners that are there.
-    std::vector<Link> links() const;
-
-private:
-    using Entry = std::pair<int32_t, SceneObject*>;
-    std::span<const Entry> alikeTo(int32_t number) const; // an object, and its copies
-
-    std::vector<Entry> objects_;
-};
+std::vector<Link> allJoins(); // of the level
 
 // How far the partner has gone from where it stood to the object.
 Vec3 stepSince(const Join& join, const Object& object, const Object& partner);
@@ -50,13 +34,14 @@ Vec3 stepSince(const Join& join, const Object& object, const Object& partner);
 // Whether the two still stand to each other as they did.
 bool standAs(const Join& join, const Object& object, const Object& partner);
 
+// The same, and neither has got another shape since.
+bool holds(const Link& link);
+
+bool areLinked(const Object& object, const Object& partner); // each join is known to both
+
 Box boxInWorld(const Object& object); // of its solid, if it has one
 
 Join joinNow(const Object& object, const Object& partner, Join::Role role);
-
-// From here on, copies that stand as their originals did are joined with each other. False when
-// there are none.
-bool nameCopies(const std::vector<Link>& links);
 
 // Makers of openings, and the objects that they have opened.
 class OpenedBy {
@@ -73,15 +58,20 @@ struct Opened {
     std::vector<const SceneObject*> makers; // that may have opened it
 };
 
-// Before objects go: what they have opened stays open. There may be one object that is to take
-// their place.
-std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone,
-                                   const Object* successor = nullptr);
+// What the partner has opened in the object stays open from then on, whatever becomes of it.
+std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends);
+
+// Before objects go.
+std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone);
+
+// Who copies several objects goes on with the originals: a copy that stands where its original stood
+// is joined with the others in its place.
+void joinCopiesInTheirPlace();
 
 // Of an object that no closed shape fits any more.
 void forgetSolid(SceneObject& object);
 
-// Before several objects become one: who was joined with them is joined with that.
+// Before several objects become one: that is joined with whom they were joined with.
 void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole);
 
 // For an edit that turns or sizes several objects as one: made before it, so that the joins among

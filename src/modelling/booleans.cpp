@@ -124,17 +124,6 @@ void lookAlike(Joined& a, Joined& b) {
     (staysA ? b : a).turn();
 }
 
-// Where walls of two lie in one plane, what is open in the one is open.
-void openAs(const PlacedSolid& partner, std::optional<Object>& piece) {
-    if (!piece || !partner.solid->openings) return;
-    Object openings = surfaceOf({*partner.place, partner.solid->openings});
-    moveToAxes(openings, *partner.place, *piece);
-    if (auto rest = surfaceWithout(*piece, openings); rest && !rest->faces.empty()) {
-        copyObjectState(*piece, *rest);
-        piece = std::move(rest);
-    }
-}
-
 // The solid decides what lies inside; of the mesh is only taken what the solid loses.
 Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan) {
     Joined joinedA(wholeA), joinedB(wholeB);
@@ -154,8 +143,6 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     if (!pieces) return pieces;
     const auto role =
         pieces->isACut || pieces->isBCut ? std::optional(Join::Role::joined) : std::nullopt;
-    openAs({b, solidB}, pieces->a);
-    openAs({a, solidA}, pieces->b);
     const auto giveSolid = [&](std::optional<Object>& piece, const Object& object,
                                const SharedSolid& solid, const Object& partner,
                                const SharedSolid& other) {

@@ -198,6 +198,17 @@ Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, boo
     return within;
 }
 
+SharedSolid withoutOpeningsIn(const Object& partner, const Object& object) {
+    const SharedSolid solid = object.solid;
+    if (!solid || !solid->openings) return solid;
+    Object others =
+        withoutWalls(surfaceOf({object, solid->openings}), wallsIn({PlacedSolid(partner)}, object));
+    SharedSolid openings;
+    if (!others.faces.empty())
+        openings = std::make_shared<const Solid>(std::move(others), SolidState());
+    return std::make_shared<const Solid>(*solid, *solid, openings);
+}
+
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<const Object*>& staying) {
     std::vector<PlacedSolid> left;

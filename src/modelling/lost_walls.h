@@ -22,6 +22,10 @@ Object withLostWalls(const Object& object, const std::vector<Box>& staying = {})
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<const Object*>& staying);
 
+// The solid of an object without the openings that its partner makes from now on: they close when
+// that is gone.
+SharedSolid withoutOpeningsIn(const Object& partner, const Object& object);
+
 // The walls of an object that lie in others, or against them. With `opensOnly`, not those that it
 // has in one plane with its like: they are walls there, too, and only given away.
 Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object,

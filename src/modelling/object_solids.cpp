@@ -110,6 +110,8 @@ void giveSolidOfItsOwn(Object& copy) {
     if (!copy.solid) return;
     SolidState state = *copy.solid;
     state.rank.copy = nextSolidNumber();
+    state.isReshaped = state.isReshaped || !state.joins.empty();
+    state.joins.clear();
     copy.solid = withState(copy.solid, state);
 }
 
@@ -207,6 +209,7 @@ SharedSolid stayingOpen(const SharedSolid& solid) {
     if (!solid) return nullptr;
     SolidState state = *solid;
     state.staysOpen = true;
+    state.joins.clear();
     return withState(solid, state);
 }
 

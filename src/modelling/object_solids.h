@@ -14,7 +14,8 @@ SharedSolid solidOf(const Object& object);
 
 int32_t nextSolidNumber(); // above all that there have been
 
-// For an object that stays beside the one that it was copied from: each keeps its own floors.
+// For an object that stays beside the one that it was copied from: each keeps its own floors. It is
+// joined with nobody, and what it lacks closes when it is joined next.
 void giveSolidOfItsOwn(Object& copy);
 
 // A mesh that new faces have closed to another shape is whole, and needs no solid.
@@ -40,7 +41,8 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
 // neighbours had instead of it.
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted);
 
-// The same for all that a part of an object lacks; it is found with the first join of that part.
+// The same for all that an object lacks, which is joined with nobody any more. It is found with the
+// next join.
 SharedSolid stayingOpen(const SharedSolid& solid);
 
 // --- Meshes of solids ----------------------------------------------------------------------------

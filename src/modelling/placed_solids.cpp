@@ -151,6 +151,10 @@ Object surfaceOf(const PlacedSolid& solid) {
     return surface;
 }
 
+bool mayTouch(const PlacedSolid& a, const PlacedSolid& b) {
+    return boxOf(*a.place, a.solid->mesh()).touches(boxOf(*b.place, b.solid->mesh()));
+}
+
 bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
     if (!hasFacesWithin(surfaceOf(a), b) && !hasFacesWithin(surfaceOf(b), a)) return false;
     // Round walls that fit each other may still seem to, where they touch a third one.
@@ -161,6 +165,11 @@ bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
     const auto sizeOf = [](const Object& mesh) { return std::abs(volumeOf(mesh)); };
     return !common || sizeOf(*common) >
                           leastShare * std::min(sizeOf(a.solid->mesh()), sizeOf(b.solid->mesh()));
+}
+
+bool standsIn(const Object& tool, const Object& object) {
+    const PlacedSolid itself(tool), place(object);
+    return mayTouch(itself, place) && haveSpaceInCommon(itself, place);
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {

@@ -72,7 +72,10 @@ bool hasFacesWithin(const Object& object, const PlacedSolid& solid);
 
 Object surfaceOf(const PlacedSolid& solid); // in its place
 
+bool mayTouch(const PlacedSolid& a, const PlacedSolid& b); // quick
+
 bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
+bool standsIn(const Object& tool, const Object& object); // the same, and quick for most
 
 // Without what lies in one plane with the walls, on either side of them.
 Object withoutWalls(const Object& surface, const Object& walls);

@@ -131,18 +131,6 @@ std::optional<std::vector<Pair>> findPairs(std::vector<Known>& objects) {
 
 // --- What stays open -----------------------------------------------------------------------------
 
-// What the tool has opened closes when it is gone.
-void closeBehind(const Object& tool, Object& object) {
-    const SharedSolid solid = object.solid;
-    if (!solid->openings) return;
-    Object others =
-        withoutWalls(surfaceOf({object, solid->openings}), wallsIn({PlacedSolid(tool)}, object));
-    SharedSolid openings;
-    if (!others.faces.empty())
-        openings = std::make_shared<const Solid>(std::move(others), SolidState());
-    object.solid = std::make_shared<const Solid>(*solid, *solid, openings);
-}
-
 // Where two that are not joined lack the same wall, a door between them was used up.
 void keepDoorway(const Known& one, const Known& other) {
     const Object doorway = withoutWalls(one.lost, withoutWalls(one.lost, other.lost));
@@ -175,8 +163,8 @@ void recallJoins(const std::vector<Object*>& objects) {
                 keepDoorway(*one, *other), keepDoorway(*other, *one);
             continue;
         }
-        if (*role == Role::cut) closeBehind(partner, object);
-        if (*role == Role::tool) closeBehind(object, partner);
+        if (*role == Role::cut) object.solid = withoutOpeningsIn(partner, object);
+        if (*role == Role::tool) partner.solid = withoutOpeningsIn(object, partner);
         constexpr std::array otherRoles{Role::joined, Role::tool, Role::cut};
         object.solid = withJoin(object.solid, object, *partner.solid, partner, role);
         partner.solid =

@@ -1,0 +1,165 @@
+#include "editing/boolean_plan.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "core/object_geometry.h"
+#include "editing/bevelled_openings.h"
+#include "modelling/placed_solids.h"
+#include "modelling/purify.h"
+
+namespace korvane {
+namespace {
+
+using Role = Join::Role;
+
+// Then what the smaller one has opened closes for good, and somebody may have wanted to use one box
+// for several windows.
+bool hasLeftItsPlace(const Join& join, const SceneObject& object, const SceneObject& partner) {
+    const SceneObject& smaller = object.solid->rank < partner.solid->rank ? object : partner;
+    const Box box = boundingBox(smaller.solid->mesh());
+    const Vec3 step = transformDirectionMatrix4(
+        stepSince(join, object, partner), setMatrix4Transposed(composePlacement(smaller).normals));
+    for (int axis = 0; axis < 3; ++axis)
+        if (std::abs(step[axis]) >= box.high[axis] - box.low[axis]) return true;
+    return false;
+}
+
+// The user may have chosen another kind for one of them since.
+bool fitByKind(const Link& link) {
+    return (link.join.role == Role::joined) == (isRoom(*link.object) == isRoom(*link.partner));
+}
+
+// Each pair once, in an order that is the same each time.
+std::vector<Combined> pairsOf(const std::vector<Link>& links) {
+    std::vector<Combined> pairs;
+    for (const auto& [object, partner, join] : links) {
+        const SolidRank &rank = object->solid->rank, &other = partner->solid->rank;
+        if (std::tie(other.number, other.copy) < std::tie(rank.number, rank.copy))
+            continue; // it comes from the other side
+        const bool isTool = join.role == Role::tool;
+        pairs.push_back(
+            {isTool ? partner : object, isTool ? object : partner, join.role != Role::joined});
+    }
+    return pairs;
+}
+
+// The operands, and those that are joined with them over joins that hold no longer.
+void addReached(BooleanPlan& plan, const std::vector<Link>& links) {
+    std::vector<SceneObject*> reached{plan.wish.object, plan.wish.partner};
+    for (size_t next = 0; next < reached.size(); ++next) {
+        SceneObject* one = reached[next];
+        if (one->solid && one->solid->isReshaped) plan.addChanged(*one);
+        for (const Link& link : links) {
+            const auto& [object, partner, join] = link;
+            if ((object != one && partner != one) || holds(link) || !fitByKind(link)) continue;
+            for (SceneObject* each : {object, partner}) {
+                plan.addChanged(*each);
+                if (!contains(reached, each)) reached.push_back(each);
+            }
+            if (!hasLeftItsPlace(join, *object, *partner)) continue;
+            const bool isMaker = object->solid->rank < partner->solid->rank;
+            plan.closed.add(isMaker ? *object : *partner, isMaker ? *partner : *object);
+        }
+    }
+}
+
+void endByKind(BooleanPlan& plan, std::vector<Link>& links) {
+    const auto isChanged = [&](SceneObject* one) {
+        return plan.wish.has(one) || contains(plan.changed, one);
+    };
+    const auto stays = [&](const Link& link) {
+        return fitByKind(link) || (plan.wish.has(link.object) && plan.wish.has(link.partner)) ||
+               (!isChanged(link.object) && !isChanged(link.partner));
+    };
+    const auto ended = std::stable_partition(links.begin(), links.end(), stays);
+    plan.ended.assign(ended, links.end());
+    links.erase(ended, links.end());
+}
+
+// A room that is cut out of a room is a pillar from then on, into which no other room opens.
+void partFromNeighbours(BooleanPlan& plan, SceneObject& tool) {
+    std::erase_if(plan.pairs, [&](const Combined& pair) {
+        if (pair.isCut || !pair.has(&tool)) return false;
+        SceneObject& neighbour = *pair.otherThan(&tool);
+        plan.addChanged(neighbour);
+        plan.closed.add(tool, neighbour);
+        plan.parted.push_back(pair);
+        return true;
+    });
+}
+
+// Who is cut out of whom stays as it is, unless one of them has got another kind. Two that were
+// joined part in favour of a cut.
+void addWish(BooleanPlan& plan) {
+    SceneObject &object = *plan.wish.object, &partner = *plan.wish.partner;
+    const auto known = std::ranges::find_if(
+        plan.pairs, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
+    const bool wasKnown = known != plan.pairs.end();
+    plan.isKnown =
+        wasKnown && (known->isCut ? isRoom(object) != isRoom(partner) : !plan.wish.isCut);
+    if (plan.isKnown) {
+        plan.wish = *known;
+        return;
+    }
+    if (wasKnown) {
+        plan.pairs.erase(known);
+        plan.addChanged(object);
+        plan.addChanged(partner);
+    }
+    if (plan.wish.isCut) plan.addChanged(partner);
+    if (plan.wish.isCut && isRoom(object) == isRoom(partner)) partFromNeighbours(plan, partner);
+    plan.pairs.push_back(plan.wish);
+}
+
+// The tools of the one that stand in the other are cut out of that, too.
+void addToolsInBoth(BooleanPlan& plan, SceneObject& from, SceneObject& to) {
+    for (size_t i = 0, count = plan.pairs.size(); i < count; ++i) {
+        const auto [object, tool, isCut] = plan.pairs[i];
+        const auto isKnown = [&, itself = tool](const Combined& pair) {
+            return pair.has(&to) && pair.has(itself);
+        };
+        if (!isCut || object != &from || std::ranges::any_of(plan.pairs, isKnown) ||
+            !standsIn(*tool, to))
+            continue;
+        plan.pairs.push_back({&to, tool, true});
+        plan.addChanged(*tool);
+    }
+}
+
+} // namespace
+
+bool BooleanPlan::isToBeMade(const Combined& pair) const {
+    if (std::ranges::count(staying, pair, &StayingOpening::pair)) return false;
+    return isNew(pair) || contains(changed, pair.object) || contains(changed, pair.partner);
+}
+
+void BooleanPlan::addChanged(SceneObject& object) {
+    if (object.solid && !contains(changed, &object)) changed.push_back(&object);
+}
+
+BooleanPlan planBoolean(const Combined& wish) {
+    BooleanPlan plan;
+    plan.wish = wish;
+    std::vector<Link> links = allJoins();
+    addReached(plan, links);
+    std::ranges::copy_if(plan.changed, std::back_inserter(plan.lost),
+                         [](const SceneObject* one) { return one->solid->mesh().faces.empty(); });
+    if (!plan.lost.empty()) return plan;
+    endByKind(plan, links);
+    plan.pairs = pairsOf(links);
+    addWish(plan);
+    if (!plan.wish.isCut) {
+        addToolsInBoth(plan, *plan.wish.object, *plan.wish.partner);
+        addToolsInBoth(plan, *plan.wish.partner, *plan.wish.object);
+    }
+    plan.hasChanges = !plan.changed.empty();
+    keepBevelledOpenings(plan, links);
+    // A tool may stand in more of the level now than when it was cut.
+    for (const Combined& pair : plan.pairs)
+        if (pair.isCut && contains(plan.changed, pair.object)) plan.addChanged(*pair.partner);
+    return plan;
+}
+
+} // namespace korvane
