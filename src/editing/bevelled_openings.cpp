@@ -26,33 +26,41 @@ bool isBevelled(const Combined& pair) {
 } // namespace
 
 void keepBevelledOpenings(BooleanPlan& plan, const std::vector<Link>& links) {
-    if (std::ranges::none_of(plan.pairs, isBevelled)) return;
-    const Combined& wish = plan.wish;
     const auto hasChanged = [&](const Combined& pair) {
         return std::ranges::any_of(links, [&](const Link& link) {
             return pair.has(link.object) && pair.has(link.partner) && !holds(link);
         });
     };
+    const auto mayStay = [&](const Combined& pair) {
+        return !pair.isCut && !(pair == plan.wish) && !hasChanged(pair);
+    };
+    std::vector<StayingOpening>& staying = plan.staying;
+    for (const Combined& pair : plan.pairs)
+        if (isBevelled(pair) && mayStay(pair)) staying.push_back({pair, placeOfOpening(pair)});
+    if (staying.empty()) return;
+
+    std::vector<StayingOpening> made;
+    if (!plan.isKnown) made.push_back({plan.wish, placeOfOpening(plan.wish).grown(-3 * margin)});
+    for (size_t i = 0; i < made.size(); ++i)
+        std::erase_if(staying, [&](const StayingOpening& opening) {
+            const auto& [object, partner, isCut] = opening.pair;
+            if (!(made[i].pair.has(object) || made[i].pair.has(partner)) ||
+                !made[i].place.touches(opening.place))
+                return false;
+            plan.addChanged(*object);
+            plan.addChanged(*partner);
+            made.push_back(opening);
+            return true;
+        });
+
     std::vector<StayingOpening> others;
-    for (const Combined& pair : plan.pairs) {
-        const bool isStaying = isBevelled(pair);
-        if (pair.isCut || (!isStaying && !plan.isToBeMade(pair)) ||
-            (pair.has(wish.object) && pair.has(wish.partner)) || hasChanged(pair))
-            continue;
-        const Box place = placeOfOpening(pair);
-        const bool isBesideWish = pair.has(wish.object) || pair.has(wish.partner);
-        if (plan.isKnown || !isBesideWish ||
-            !placeOfOpening(wish).grown(-3 * margin).touches(place)) {
-            (isStaying ? plan.staying : others).push_back({pair, place});
-        } else if (isStaying) {
-            plan.addChanged(*pair.object);
-            plan.addChanged(*pair.partner);
-        }
-    }
-    for (size_t i = 0; i < plan.staying.size(); ++i)
+    for (const Combined& pair : plan.pairs)
+        if (!isBevelled(pair) && mayStay(pair) && plan.isToBeMade(pair))
+            others.push_back({pair, placeOfOpening(pair)});
+    for (size_t i = 0; i < staying.size(); ++i)
         std::erase_if(others, [&](const StayingOpening& other) {
-            const bool touches = other.place.touches(plan.staying[i].place);
-            if (touches) plan.staying.push_back(other);
+            const bool touches = other.place.touches(staying[i].place);
+            if (touches) staying.push_back(other);
             return touches;
         });
 }

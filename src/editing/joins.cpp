@@ -102,33 +102,32 @@ PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object&
 std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends) {
     struct Loss {
         std::vector<const SceneObject*> makers;
-        std::vector<PlacedSolid> places; // of these
+        std::vector<PlacedSolid> doors, pillars;
     };
     std::map<SceneObject*, Loss> losses;
-    std::map<SceneObject*, std::vector<const Object*>> staying;
+    std::map<SceneObject*, std::vector<PlacedSolid>> staying;
     for (const Link& link : allJoins()) {
         const auto& [object, partner, join] = link;
         const bool isTool = join.role == Join::Role::tool; // what it stands in opens nothing of it
         if (!ends(link)) {
-            if (!isTool) staying[object].push_back(partner);
+            if (!isTool) staying[object].emplace_back(*partner);
             continue;
         }
         giveSolid(*object,
                   withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt));
         if (isTool) continue;
-        if (join.role == Join::Role::cut && isRoom(*object) && !isRoom(*partner)) {
-            SolidState state = *object->solid;
-            state.isReshaped = true; // a pillar is no window: floor and ceiling close with the next join
-            giveSolid(*object, withState(object->solid, state));
-            continue;
-        }
         Loss& loss = losses[object];
-        loss.makers.push_back(partner);
-        loss.places.push_back(placeOfOpening(join, *object, *partner));
+        const bool isPillar = join.role == Join::Role::cut && isRoom(*object) && !isRoom(*partner);
+        (isPillar ? loss.pillars : loss.doors).push_back(placeOfOpening(join, *object, *partner));
+        if (!isPillar) loss.makers.push_back(partner);
     }
     std::vector<Opened> opened;
     for (const auto& [object, loss] : losses) {
-        giveSolid(*object, withOpeningsOf(loss.places, *object, staying[object]));
+        if (!loss.pillars.empty()) // nobody wants a hole where one stood
+            static_cast<void>(
+                replaceMesh(*object, withWallsOpenedBy(loss.pillars, *object, staying[object])));
+        if (loss.makers.empty()) continue;
+        giveSolid(*object, withOpeningsOf(loss.doors, *object, staying[object]));
         opened.push_back({object, loss.makers});
     }
     return opened;
@@ -184,8 +183,8 @@ void joinCopiesInTheirPlace() {
         const auto hasItsPlace = [&, &gone = *partner, &object = *object,
                                   &join = join](const auto& one) {
             return one->solid && one->solid->rank.number == gone.solid->rank.number &&
-                   one->attribute == gone.attribute && one.get() != &gone &&
-                   one.get() != &object && !areLinked(object, *one) && standAs(join, object, *one);
+                   one->attribute == gone.attribute && one.get() != &gone && one.get() != &object &&
+                   !areLinked(object, *one) && standAs(join, object, *one);
         };
         const auto found = std::ranges::find_if(theScene.worldObjects, hasItsPlace);
         if (found == theScene.worldObjects.end()) continue;

@@ -64,8 +64,8 @@ std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends);
 // Before objects go.
 std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone);
 
-// Who copies several objects goes on with the originals: a copy that stands where its original stood
-// is joined with the others in its place.
+// Who copies several objects goes on with the originals: a copy that stands where its original
+// stood is joined with the others in its place.
 void joinCopiesInTheirPlace();
 
 // Of an object that no closed shape fits any more.

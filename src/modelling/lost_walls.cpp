@@ -144,6 +144,28 @@ bool isOnEdge(const Object& mesh, Vec3 corner, float tolerance) {
     });
 }
 
+// But for the openings. The walls get the corners that the object has around them.
+Object withWalls(const Object& object, Object& walls) {
+    Object whole = copyWholeObject(object);
+    if (const SharedSolid& openings = object.solid->openings)
+        walls = withoutWalls(walls, surfaceOf({object, openings}));
+    if (walls.faces.empty()) return whole;
+    walls = withCornersOf(object, walls);
+    computeObjectNormals(walls);
+    appendAsContinued(walls, object, whole);
+    return whole;
+}
+
+// What an object lacks because of others that go, and not because of those that stay.
+Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
+                     const std::vector<PlacedSolid>& staying) {
+    const Object lost = lostWalls(object);
+    Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, object, true)));
+    if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, object, true));
+    opened.attribute = object.attribute;
+    return opened;
+}
+
 } // namespace
 
 Object lostWalls(const Object& object) {
@@ -152,7 +174,7 @@ Object lostWalls(const Object& object) {
 }
 
 Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
-    Object walls = lostWalls(object), whole = copyWholeObject(object);
+    Object walls = lostWalls(object);
     if (!staying.empty()) {
         const Matrix4 placement = composePlacement(object).positions;
         std::erase_if(walls.faces, [&](const Face& face) {
@@ -165,13 +187,7 @@ Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
             });
         });
     }
-    if (const SharedSolid& openings = object.solid->openings)
-        walls = withoutWalls(walls, surfaceOf({object, openings}));
-    if (!walls.faces.empty()) {
-        walls = withCornersOf(object, walls);
-        computeObjectNormals(walls);
-        appendAsContinued(walls, object, whole);
-    }
+    Object whole = withWalls(object, walls);
     if (!object.solid->isReshaped) return whole;
     whole = withoutFolds(std::move(whole));
     // An opening is as large as before, and its edges may have grown: a hairline would stay open.
@@ -210,20 +226,24 @@ SharedSolid withoutOpeningsIn(const Object& partner, const Object& object) {
 }
 
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
-                           const std::vector<const Object*>& staying) {
-    std::vector<PlacedSolid> left;
-    for (const Object* one : staying) left.emplace_back(*one);
+                           const std::vector<PlacedSolid>& staying) {
     const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)), gone,
-                       staying = std::move(left)] {
-        const Object lost = lostWalls(*itself);
-        Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, *itself, true)));
-        if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, *itself, true));
-        opened.attribute = itself->attribute;
-        const SharedSolid all = withOpenings(itself->solid, *itself, opened);
+                       staying] {
+        const SharedSolid all =
+            withOpenings(itself->solid, *itself, wallsOpenedBy(gone, *itself, staying));
         return all->openings ? copyWholeObject(all->openings->mesh()) : Object();
     };
     return std::make_shared<const Solid>(*object.solid, *object.solid,
                                          std::make_shared<const Solid>(make, SolidState()));
+}
+
+Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
+                         const std::vector<PlacedSolid>& staying) {
+    Object walls = wallsOpenedBy(gone, object, staying);
+    for (const PlacedSolid& one : staying) // these keep the floors that they share
+        if (one.solid->rank > object.solid->rank)
+            walls = withoutWalls(walls, wallsIn({one}, object));
+    return withWalls(object, walls);
 }
 
 } // namespace korvane

@@ -20,7 +20,11 @@ Object withLostWalls(const Object& object, const std::vector<Box>& staying = {})
 // The solid of an object, with what that lacks because of others that go, and not because of those
 // that stay, as openings. They are found when somebody needs them: most are never asked for.
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
-                           const std::vector<const Object*>& staying);
+                           const std::vector<PlacedSolid>& staying);
+
+// The object with these walls instead.
+Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
+                         const std::vector<PlacedSolid>& staying);
 
 // The solid of an object without the openings that its partner makes from now on: they close when
 // that is gone.

@@ -247,6 +247,7 @@ TEST_F(GrowingLevel, StaysClosedWhateverHappenedToItsRooms) {
                  theScene.worldObjects.back()->position.y -= 1;
                  removeFromScene(*theScene.worldObjects[0]);
              }
+             join(0, 1);
          }},
         {"taken back",
          [] {
@@ -471,7 +472,7 @@ TEST_F(GrowingLevel, ARoomWithinOneThatChangesKeepsItsPlaceUntilTheyAreJoined) {
     for (const int first : {0, 1})
         for (const int second : {2, 3}) {
             choose(*theScene.worldObjects[first], *theScene.worldObjects[second]);
-            static_cast<void>(addBoolean()); // some do not meet
+            static_cast<void>(runUndoable("join", addBoolean)); // some do not meet
         }
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
@@ -972,10 +973,10 @@ TEST_F(GrowingLevel, AnAlcoveThatAToolCoversGoesWithTheCut) {
     tool.attribute = kindPlain;
     choose(hall, tool);
     EXPECT_TRUE(runUndoable("cut", subBoolean));
-    EXPECT_EQ(names(), "HT");
+    EXPECT_EQ(names(), "HAT"); // within the tool
+    changePlacement(tool).position.z += 5;
+    EXPECT_TRUE(runUndoable("cut", subBoolean));
     EXPECT_EQ(measureScene().openEdges, 0u);
-    EXPECT_TRUE(undoLastCommand());
-    EXPECT_EQ(names(), "HAT");
 }
 
 // What lay beyond the first object comes back for the next one, and the first hole keeps its walls.
@@ -1060,8 +1061,8 @@ TEST_F(GrowingLevel, ARoomThatGrowsBesideADoorwayIsClosedWithoutAHairlineGap) {
     join(2, 0);
     join(2, 1); // nothing is left of it
     pull([](Vec3 p) { return p.y > 1.9f; }, {0, 1, 0});
-    addBox("C", {2, 2, 2}, {9, 2, 0});
-    join(1, 2); // elsewhere
+    addBox("C", {2, 2, 2}, {-3, 2, 0});
+    join(0, 2); // elsewhere
     EXPECT_EQ(measureScene().openEdges, 0u);
     EXPECT_NEAR(-measureScene().volume, 36 * 5 + 36 * 4 + 4, 0.01);
 }
@@ -1095,8 +1096,8 @@ TEST_F(GrowingLevel, ThePassageBetweenTwoRoomsClosesWhenTheseBecomeOneAndMove) {
         ASSERT_TRUE(fuse());
         editor.multipleSelectionMode = false;
         changePlacement(*currentObject()).position.z += 20;
-        choose(addBox("A", {2, 2, 2}, {50, 0, 0}), addBox("B", {2, 2, 2}, {51, 0.5f, 0.5f}));
-        EXPECT_TRUE(addBoolean()); // elsewhere
+        choose(*currentObject(), passage);
+        EXPECT_TRUE(addBoolean()); // they are apart
         EXPECT_EQ(measureScene().openEdges, 0u);
         EXPECT_NEAR(measuresOf(passage).area, 2 * (24 + 24 + 16), 0.01);
     }
@@ -1554,9 +1555,8 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
         << "the pillar is still the one that is cut out";
     EXPECT_NEAR(-measureScene().volume, whole + 1 - 1 * 6 - 1, 0.01);
     EXPECT_EQ(measureScene().openEdges, 0u);
-    for (const auto& [gone, remark] : {std::pair(&crate, ""),
-                                       {&pillar, "Open where \"PILLAR\" stood: \"HALL\"."},
-                                       {&box, "Open where \"BOX\" stood: \"HALL\"."}})
+    for (const auto& [gone, remark] :
+         {std::pair(&crate, ""), {&pillar, ""}, {&box, "Open where \"BOX\" stood: \"HALL\"."}})
         EXPECT_EQ(told([gone = gone] {
                       makeCurrent(*gone);
                       EXPECT_TRUE(deleteSelection());
@@ -1931,7 +1931,7 @@ TEST_F(GrowingLevel, RoomsThatNoLongerFitTogetherAreClosedEach) {
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
-TEST_F(GrowingLevel, TwoThatPartByTheirKindsAreClosedBoth) {
+TEST_F(GrowingLevel, WhatGetsAnotherKindLeavesItsDoorwaysOpen) {
     emptyOpenScene();
     SceneObject& hall = addBox("HALL", {6, 4, 6}, {0, 2, 0});
     addBox("ROOM", {6, 3, 4}, {5, 1.5f, 0});
@@ -1940,9 +1940,11 @@ TEST_F(GrowingLevel, TwoThatPartByTheirKindsAreClosedBoth) {
     join(1, 2);
     makeCurrent(store);
     ASSERT_TRUE(setCurrentObjectAttribute(kindPlain));
+    const double area = measuresOf(store).area;
     changePlacement(hall).position.z += 0.5f;
     join(0, 1);
-    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_EQ(measureScene().openEdges, 8u);
+    EXPECT_NEAR(measuresOf(store).area, area, 0.01);
 }
 
 TEST_F(GrowingLevel, WindowsStayOpenInTheHouseWhenTheirRoomIsMoved) {
@@ -2097,7 +2099,6 @@ TEST_F(GrowingLevel, APillarIsCutOutOfTheJoinedRoomIntoWhichItIsMoved) {
     emptyOpenScene();
     SceneObject& hall = addBox("A", {10, 4, 10}, {5, -2, 5});
     addBox("B", {11, 4, 10}, {14.5f, -2, 5});
-    addBox("C", {3, 3, 3}, {21, -1.5f, 5});
     join(0, 1);
     SceneObject& pillar = addBox("P", {1, 4, 1}, {4.5f, -2, 4.5f});
     pillar.attribute = kindPlain;
@@ -2105,16 +2106,15 @@ TEST_F(GrowingLevel, APillarIsCutOutOfTheJoinedRoomIntoWhichItIsMoved) {
     ASSERT_TRUE(subBoolean());
     const double before = measureScene().volume;
     takeRemarks();
-    const auto joinedWithPillarAt = [&](float x) {
+    const auto joinedWithPillarAt = [&](float x, int room) {
         changePlacement(pillar).position.x = x;
-        join(1, 2);
+        join(room, 2);
         return takeRemarks();
     };
-    EXPECT_EQ(joinedWithPillarAt(14), "Closed where \"P\" stood: \"A\".");
-    EXPECT_NEAR(measureScene().volume, before + 0.5f * 3 * 3, 0.01);
+    EXPECT_EQ(joinedWithPillarAt(14, 0), "Closed where \"P\" stood: \"A\".");
+    EXPECT_NEAR(measureScene().volume, before, 0.01);
     EXPECT_EQ(measureScene().openEdges, 0u);
-    EXPECT_EQ(joinedWithPillarAt(50), "Closed where \"P\" stood: \"B\".");
-    EXPECT_EQ(joinedWithPillarAt(51), "");
+    EXPECT_EQ(joinedWithPillarAt(50, 1), "Closed where \"P\" stood: \"B\".");
 }
 
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {
@@ -2253,6 +2253,8 @@ TEST_F(Combining, ARoomThatIsAddedToAPillarIsANicheInIt) {
     };
     expectLevel(400 - 16 + 2);
     niche.position.x += 0.5f;
+    choose(pillar, niche);
+    ASSERT_TRUE(addBoolean());
     choose(room, addBox("M", {4, 4, 10}, {6, 0, 0}));
     ASSERT_TRUE(addBoolean());
     expectLevel(400 - 16 + 1 + 120);

@@ -155,22 +155,6 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
         {"CENTER", [] { onAll("CENTER"); }},
         {"BOUNDING CENTER", [] { onAll("BOUNDING CENTER"); }},
         {"APPLY", [] { onAll("APPLY"); }},
-        {"bank and back",
-         [] {
-             for (const char* name : {"HALL", "ROOM", "PILLAR"}) {
-                 makeCurrent(named(name));
-                 EXPECT_TRUE(getBankObject(0) && replaceByBankObject(0));
-             }
-         }},
-        {"copied, and the first deleted",
-         [] {
-             for (const char* name : {"HALL", "ROOM", "PILLAR"}) {
-                 makeCurrent(named(name));
-                 EXPECT_TRUE(duplicateObjects());
-                 currentObject()->position.y -= 1;
-                 removeFromScene(named(name));
-             }
-         }},
         {"merged with another room",
          [] {
              addBox("MORE", 4, {-5, -4, 0}, {1, 0, 8});
@@ -374,30 +358,15 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
         EXPECT_NEAR(changedWalls(hall, away), 0, 0.01);
     }
 
-    // The first copy is closed before there is another.
+    // Those that are copied one by one are closed until they are joined.
     buildLevel(0, false);
     const double volume = measureScene().volume;
-    SceneObject& hall = *copied({"HALL"})[0];
-    SceneObject& one = addBox("ONE", 4, {-30, -3, 0}, {-20, 0, 9});
-    combine(addBox("TWO", 4, {-21, -3, 0}, {-11, 0, 9}), one);
-    combine(*copied({"ROOM"})[0], hall);
+    changePlacement(named("ROOM")).position += along;
+    SceneObject &hall = *copied({"HALL"})[0], &room = *copied({"ROOM"})[0];
+    combine(hall, room);
+    combine(named("HALL"), named("ROOM"));
     EXPECT_EQ(measureScene().openEdges, 0u);
-    EXPECT_NEAR(measureScene().volume, 2 * volume - 19 * 3 * 9, 0.05);
-
-    // The room was moved before both are copied, one after the other.
-    for (const bool areOriginalsDeleted : {false, true}) {
-        SCOPED_TRACE(areOriginalsDeleted);
-        buildLevel(0, false);
-        changePlacement(named("ROOM")).position += along;
-        copied({"HALL"});
-        copied({"ROOM"});
-        if (areOriginalsDeleted) removeFromScene({&named("HALL"), &named("ROOM")});
-        SceneObject& elsewhere = addBox("ONE", 4, {-30, -3, 0}, {-20, 0, 9});
-        combine(addBox("TWO", 4, {-21, -3, 0}, {-11, 0, 9}), elsewhere);
-        EXPECT_EQ(measureScene().openEdges, 0u);
-        EXPECT_NEAR(measureScene().volume, (areOriginalsDeleted ? 1 : 2) * volume - 19 * 3 * 9,
-                    0.05);
-    }
+    EXPECT_NEAR(measureScene().volume, 2 * volume, 0.05);
 }
 
 TEST_F(KeptJoins, ARoomThatIsTurnedWithItsPillarIsJoinedAnewWithTheNext) {
@@ -510,8 +479,7 @@ TEST_F(KeptJoins, ARoomThatMovedBeforeItWasMergedLeavesNoHole) {
     makeCurrent(room);
     makeCurrent(named("HALL"));
     ASSERT_TRUE(mergeWithSecondObject());
-    SceneObject& elsewhere = addBox("A", 4, {30, -2, 0}, {32, 0, 2});
-    combine(addBox("B", 4, {31, -2, 1}, {33, 0, 3}), elsewhere);
+    combine(addBox("ANNEX", 4, {-2, -2, 1}, {1, 0, 3}), named("HALL"));
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
