@@ -217,8 +217,8 @@ Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, boo
 SharedSolid withoutOpeningsIn(const Object& partner, const Object& object) {
     const SharedSolid solid = object.solid;
     if (!solid || !solid->openings) return solid;
-    Object others =
-        withoutWalls(surfaceOf({object, solid->openings}), wallsIn({PlacedSolid(partner)}, object));
+    Object others = withoutWalls(surfaceOf({object, solid->openings}),
+                                 wallsIn({PlacedSolid(partner)}, object, true));
     SharedSolid openings;
     if (!others.faces.empty())
         openings = std::make_shared<const Solid>(std::move(others), SolidState());
