@@ -53,10 +53,9 @@ void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
 void tellOfRoom(const Combined& pair) {
     const SceneObject &object = *pair.object, &tool = *pair.partner;
-    const bool isObjectEmpty = object.attribute == kindInterior;
-    if (isObjectEmpty == (tool.attribute == kindInterior)) return;
-    remark("Taken for a room, as it is \"Empty\": " + describe(isObjectEmpty ? object : tool) +
-           '.');
+    const bool isToolEmpty = tool.attribute == kindInterior;
+    if (isToolEmpty == (object.attribute == kindInterior)) return;
+    if (isToolEmpty) remark("Taken for a room, as it is \"Empty\": " + describe(tool) + '.');
     remark("Cut out of " + describe(object) + ": " + describe(tool) + '.');
 }
 

@@ -1,30 +1,15 @@
 #include "editing/boolean_plan.h"
 
 #include <algorithm>
-#include <cmath>
 #include <tuple>
 
-#include "core/object_geometry.h"
 #include "editing/bevelled_openings.h"
-#include "modelling/placed_solids.h"
-#include "modelling/purify.h"
+#include "modelling/lost_walls.h"
 
 namespace korvane {
 namespace {
 
 using Role = Join::Role;
-
-// Then what the smaller one has opened closes for good, and somebody may have wanted to use one box
-// for several windows.
-bool hasLeftItsPlace(const Join& join, const SceneObject& object, const SceneObject& partner) {
-    const SceneObject& smaller = object.solid->rank < partner.solid->rank ? object : partner;
-    const Box box = boundingBox(smaller.solid->mesh());
-    const Vec3 step = transformDirectionMatrix4(
-        stepSince(join, object, partner), setMatrix4Transposed(composePlacement(smaller).normals));
-    for (int axis = 0; axis < 3; ++axis)
-        if (std::abs(step[axis]) >= box.high[axis] - box.low[axis]) return true;
-    return false;
-}
 
 // The user may have chosen another kind for one of them since.
 bool fitByKind(const Link& link) {
@@ -58,9 +43,11 @@ void addReached(BooleanPlan& plan, const std::vector<Link>& links) {
                 plan.addChanged(*each);
                 if (!contains(reached, each)) reached.push_back(each);
             }
-            if (!hasLeftItsPlace(join, *object, *partner)) continue;
-            const bool isMaker = object->solid->rank < partner->solid->rank;
-            plan.closed.add(isMaker ? *object : *partner, isMaker ? *partner : *object);
+            const bool isOpened = join.role == Role::joined
+                                      ? partner->solid->rank < object->solid->rank
+                                      : join.role == Role::cut;
+            if (isOpened)
+                plan.addOldOpening({partner, object, placeOfOpening(join, *object, *partner)});
         }
     }
 }
@@ -84,7 +71,7 @@ void partFromNeighbours(BooleanPlan& plan, SceneObject& tool) {
         if (pair.isCut || !pair.has(&tool)) return false;
         SceneObject& neighbour = *pair.otherThan(&tool);
         plan.addChanged(neighbour);
-        plan.closed.add(tool, neighbour);
+        plan.addOldOpening({&tool, &neighbour, PlacedSolid(tool)});
         plan.parted.push_back(pair);
         return true;
     });
@@ -130,6 +117,8 @@ void addToolsInBoth(BooleanPlan& plan, SceneObject& from, SceneObject& to) {
 
 } // namespace
 
+bool OldOpening::isOpen() const { return !wallsOpenedBy({place}, *opened, {}).faces.empty(); }
+
 bool BooleanPlan::isToBeMade(const Combined& pair) const {
     if (std::ranges::count(staying, pair, &StayingOpening::pair)) return false;
     return isNew(pair) || contains(changed, pair.object) || contains(changed, pair.partner);
@@ -137,6 +126,11 @@ bool BooleanPlan::isToBeMade(const Combined& pair) const {
 
 void BooleanPlan::addChanged(SceneObject& object) {
     if (object.solid && !contains(changed, &object)) changed.push_back(&object);
+}
+
+void BooleanPlan::addOldOpening(OldOpening opening) {
+    if (oldOpenings.size() < mostToldOfOpenings && opening.isOpen())
+        oldOpenings.push_back(std::move(opening));
 }
 
 BooleanPlan planBoolean(const Combined& wish) {

@@ -12,10 +12,19 @@
 
 namespace korvane {
 
+namespace {
+
+// How far the partner has gone from where it stood to the object.
 Vec3 stepSince(const Join& join, const Object& object, const Object& partner) {
     return (partner.solid->anchorIn(partner) - object.solid->anchorIn(object)) -
            (join.partnerAnchor - join.anchor);
 }
+
+Join joinNow(const Object& object, const Object& partner, Join::Role role) {
+    return joinOf(*object.solid, object, *partner.solid, partner, role);
+}
+
+} // namespace
 
 bool standAs(const Join& join, const Object& object, const Object& partner) {
     if (object.rotation != join.rotation || partner.rotation != join.partnerRotation) return false;
@@ -46,10 +55,6 @@ Box boxInWorld(const Object& object) {
     return box.value_or(Box());
 }
 
-Join joinNow(const Object& object, const Object& partner, Join::Role role) {
-    return joinOf(*object.solid, object, *partner.solid, partner, role);
-}
-
 std::vector<Link> allJoins() {
     const auto keyOf = [](const SolidRank& rank) { return std::pair(rank.number, rank.copy); };
     std::vector<std::pair<std::pair<int32_t, int32_t>, SceneObject*>> objects;
@@ -76,17 +81,15 @@ void OpenedBy::add(const SceneObject& maker, const SceneObject& opened) {
 }
 
 void OpenedBy::tell(const std::string& happened) const {
-    const auto nameOf = [](int number) { return '"' + theScene.worldObjects[number]->name + '"'; };
     for (const auto& [maker, opened] : openedBy_) {
-        std::string names;
-        for (const int number : opened) names += (names.empty() ? "" : ", ") + nameOf(number);
-        remark(happened + " where " + nameOf(maker) + " stood: " + names + '.');
+        std::string all;
+        for (const int number : opened)
+            all += (all.empty() ? "" : ", ") + describe(*theScene.worldObjects[number]);
+        remark(happened + " where " + describe(*theScene.worldObjects[maker]) + " stood: " + all +
+               '.');
     }
 }
 
-namespace {
-
-// Where the partner stood when it opened the object: the opening is still there.
 PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object& partner) {
     PlacedSolid place(partner);
     if (object.rotation != join.rotation || standAs(join, object, partner)) return place;
@@ -96,8 +99,6 @@ PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object&
                        partner.solid->anchorIn(before);
     return {before, partner.solid};
 }
-
-} // namespace
 
 std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends) {
     struct Loss {
@@ -238,8 +239,7 @@ void JoinsAmong::renew(const Matrix4& change) const {
 }
 
 void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
-    constexpr size_t mostTold = 20; // a line for each; more take time, and nobody reads them
-    if (gone.size() > mostTold) return;
+    if (gone.size() > mostToldOfOpenings) return;
     std::map<const SceneObject*, SharedSolid> before;
     for (const auto& object : theScene.worldObjects)
         if (object->solid) before[object.get()] = object->solid->openings;

@@ -13,6 +13,7 @@
 #include "core/box.h"
 #include "core/solid.h"
 #include "editing/edit_objects.h"
+#include "modelling/placed_solids.h"
 
 namespace korvane {
 
@@ -28,9 +29,6 @@ struct Link {
 
 std::vector<Link> allJoins(); // of the level
 
-// How far the partner has gone from where it stood to the object.
-Vec3 stepSince(const Join& join, const Object& object, const Object& partner);
-
 // Whether the two still stand to each other as they did.
 bool standAs(const Join& join, const Object& object, const Object& partner);
 
@@ -41,7 +39,10 @@ bool areLinked(const Object& object, const Object& partner); // each join is kno
 
 Box boxInWorld(const Object& object); // of its solid, if it has one
 
-Join joinNow(const Object& object, const Object& partner, Join::Role role);
+// Where the partner stood when it opened the object.
+PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object& partner);
+
+constexpr size_t mostToldOfOpenings = 20; // a line for each; more take time, and nobody reads them
 
 // Makers of openings, and the objects that they have opened.
 class OpenedBy {

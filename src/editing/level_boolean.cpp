@@ -93,12 +93,14 @@ Result<CombinedInLevel> LevelBoolean::run() {
     if (auto joined = joinAll(); !joined) return joined.refusal();
     if (auto cut = cutAll(); !cut) return cut.refusal();
     const Combined& wish = plan_.wish;
-    if (!areMet_ && !plan_.isKnown) {
-        constexpr auto reason = "The surfaces of the two objects do not meet.";
-        if (wish.isCut || !plan_.hasChanges) return nothingToDo(reason);
-        remark(reason); // but each is put right
-    }
-    plan_.closed.tell("Closed");
+    constexpr auto apart = "The surfaces of the two objects do not meet.";
+    if (!areMet_ && !plan_.isKnown && (wish.isCut || !plan_.hasChanges)) return nothingToDo(apart);
+    OpenedBy closed;
+    for (const OldOpening& opening : plan_.oldOpenings)
+        if (!contains(usedUp_, opening.opened) && !opening.isOpen())
+            closed.add(*opening.maker, *opening.opened);
+    closed.tell("Closed");
+    if (!areMet_ && !plan_.isKnown) remark(apart); // but each is put right
     return CombinedInLevel{wish, plan_.isKnown && !areLinked(*wish.object, *wish.partner), usedUp_};
 }
 

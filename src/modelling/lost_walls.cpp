@@ -156,16 +156,6 @@ Object withWalls(const Object& object, Object& walls) {
     return whole;
 }
 
-// What an object lacks because of others that go, and not because of those that stay.
-Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
-                     const std::vector<PlacedSolid>& staying) {
-    const Object lost = lostWalls(object);
-    Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, object, true)));
-    if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, object, true));
-    opened.attribute = object.attribute;
-    return opened;
-}
-
 } // namespace
 
 Object lostWalls(const Object& object) {
@@ -223,6 +213,15 @@ SharedSolid withoutOpeningsIn(const Object& partner, const Object& object) {
     if (!others.faces.empty())
         openings = std::make_shared<const Solid>(std::move(others), SolidState());
     return std::make_shared<const Solid>(*solid, *solid, openings);
+}
+
+Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
+                     const std::vector<PlacedSolid>& staying) {
+    const Object lost = lostWalls(object);
+    Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, object, true)));
+    if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, object, true));
+    opened.attribute = object.attribute;
+    return opened;
 }
 
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,

@@ -17,8 +17,12 @@ Object lostWalls(const Object& object);
 // partners that stay: they lie in these boxes, in the world.
 Object withLostWalls(const Object& object, const std::vector<Box>& staying = {});
 
-// The solid of an object, with what that lacks because of others that go, and not because of those
-// that stay, as openings. They are found when somebody needs them: most are never asked for.
+// What an object lacks because of others that go, and not because of those that stay.
+Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
+                     const std::vector<PlacedSolid>& staying);
+
+// The solid of an object with these walls as openings. They are found when somebody needs them:
+// most are never asked for.
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<PlacedSolid>& staying);
 

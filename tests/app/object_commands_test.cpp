@@ -754,8 +754,7 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
     box(world, kindInterior, "HALL");
     box(world, kindExterior, "BEAM").position.x -= 9;
     const std::pair<Id, std::string> cases[] = {
-        {Id::booleanAdd, "ADD BOOLEAN\nTaken for a room, as it is \"Empty\": object 0 \"HALL\".\n"
-                         "Cut out of object 0 \"HALL\": object 1 \"BEAM\"."},
+        {Id::booleanAdd, "ADD BOOLEAN\nCut out of object 0 \"HALL\": object 1 \"BEAM\"."},
         {Id::booleanSub, "SUB BOOLEAN\nTaken for a room, as it is \"Empty\": object 0 \"HALL\".\n"
                          "Cut out of object 1 \"BEAM\": object 0 \"HALL\"."},
         {Id::merge, "MERGE\nThe kind of object 0 \"BEAM\" is \"Empty\" now.\n"

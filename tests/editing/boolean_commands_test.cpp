@@ -1541,12 +1541,12 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                   changePlacement(box).position.z += 3; // the next window with the same box
                   cut(box);
               }),
-              "Closed where \"BOX\" stood: \"HALL\".");
+              "Closed where object 3 \"BOX\" stood: object 0 \"HALL\".");
     EXPECT_EQ(told([&] {
                   changePlacement(pillar).position.z += 2;
                   cut(pillar);
               }),
-              "Closed where \"PILLAR\" stood: \"HALL\".");
+              "Closed where object 1 \"PILLAR\" stood: object 0 \"HALL\".");
     changePlacement(pillar).position.z += 0.5f;
     choose(pillar, hall);
     EXPECT_TRUE(subBoolean());
@@ -1556,7 +1556,9 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
     EXPECT_NEAR(-measureScene().volume, whole + 1 - 1 * 6 - 1, 0.01);
     EXPECT_EQ(measureScene().openEdges, 0u);
     for (const auto& [gone, remark] :
-         {std::pair(&crate, ""), {&pillar, ""}, {&box, "Open where \"BOX\" stood: \"HALL\"."}})
+         {std::pair(&crate, ""),
+          {&pillar, ""},
+          {&box, "Open where object 1 \"BOX\" stood: object 0 \"HALL\"."}})
         EXPECT_EQ(told([gone = gone] {
                       makeCurrent(*gone);
                       EXPECT_TRUE(deleteSelection());
@@ -1589,7 +1591,8 @@ TEST_F(GrowingLevel, AWindowStaysOpenWhoseBoxWasMovedBeforeItWasDeleted) {
             takeRemarks();
             makeCurrent(box);
             EXPECT_TRUE(deleteSelection());
-            EXPECT_NE(takeRemarks().find("Open where \"BOX\" stood: \"HALL\"."), std::string::npos);
+            EXPECT_NE(takeRemarks().find("Open where object 1 \"BOX\" stood: object 0 \"HALL\"."),
+                      std::string::npos);
             SceneObject& next = addBox("NEXT", {4, 2, 2}, {7, 3, 0});
             choose(next, hall);
             EXPECT_TRUE(addBoolean());
@@ -1623,7 +1626,8 @@ TEST_F(GrowingLevel, AWindowStaysOpenWhenAWallBesideItIsExtruded) {
                 addBox("NEXT", {2, 2, 2}, {-6, 3, 0});
             }
             join(1, 0);
-            EXPECT_EQ(takeRemarks(), isDeleted ? "Open where \"BOX\" stood: \"HALL\"." : "");
+            EXPECT_EQ(takeRemarks(),
+                      isDeleted ? "Open where object 1 \"BOX\" stood: object 0 \"HALL\"." : "");
             const double walls = 2 * (16 * 6 + 16 * 10 + 6 * 10), window = 2 * 2;
             EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area,
                         walls - window * (isDeleted ? 2 : 1), 0.01);
@@ -1696,7 +1700,7 @@ TEST_F(GrowingLevel, AWindowInAHouseStaysOpenWhereItsRoomWasDeleted) {
     takeRemarks();
     makeCurrent(hall);
     EXPECT_TRUE(deleteSelection());
-    EXPECT_EQ(takeRemarks(), "Open where \"HALL\" stood: \"WINDOW\".");
+    EXPECT_EQ(takeRemarks(), "Open where object 0 \"HALL\" stood: object 1 \"WINDOW\".");
     changePlacement(window).position.x += 0.5f;
     choose(window, house);
     EXPECT_TRUE(addBoolean());
@@ -2111,10 +2115,10 @@ TEST_F(GrowingLevel, APillarIsCutOutOfTheJoinedRoomIntoWhichItIsMoved) {
         join(room, 2);
         return takeRemarks();
     };
-    EXPECT_EQ(joinedWithPillarAt(14, 0), "Closed where \"P\" stood: \"A\".");
+    EXPECT_EQ(joinedWithPillarAt(14, 0), "Closed where object 2 \"P\" stood: object 0 \"A\".");
     EXPECT_NEAR(measureScene().volume, before, 0.01);
     EXPECT_EQ(measureScene().openEdges, 0u);
-    EXPECT_EQ(joinedWithPillarAt(50, 1), "Closed where \"P\" stood: \"B\".");
+    EXPECT_EQ(joinedWithPillarAt(50, 1), "Closed where object 2 \"P\" stood: object 1 \"B\".");
 }
 
 TEST_F(GrowingLevel, ABallThatTouchesTheWallsIsCutOutOnce) {

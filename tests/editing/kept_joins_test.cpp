@@ -432,7 +432,7 @@ TEST_F(KeptJoins, NoHairlineIsOpenWhereAPillarStandsBesideADoorway) {
     changePlacement(pillar).position.x += 2;
     takeRemarks();
     combine(named("ROOM"), named("HALL"));
-    EXPECT_EQ(takeRemarks(), "Closed where \"PILLAR\" stood: \"ROOM\".");
+    EXPECT_EQ(takeRemarks(), "Closed where object 2 \"PILLAR\" stood: object 1 \"ROOM\".");
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
@@ -444,7 +444,7 @@ TEST_F(KeptJoins, ARoomThatIsCutOutOfARoomLeavesNoOpeningInTheNext) {
     makeCurrent(named("HALL"));
     takeRemarks();
     ASSERT_TRUE(runUndoable("cut", subBoolean));
-    EXPECT_EQ(takeRemarks(), "Closed where \"ROOM\" stood: \"STORE\".");
+    EXPECT_EQ(takeRemarks(), "Closed where object 1 \"ROOM\" stood: object 2 \"STORE\".");
     EXPECT_EQ(measureScene().openEdges, 0u);
     EXPECT_NEAR(measureScene().volume, -(12 * 4 * 8 - 1 * 3 * 3) - 4 * 3 * 1, 0.01);
 }
