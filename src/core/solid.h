@@ -51,7 +51,6 @@ struct SolidState {
     bool isReshaped = false; // since its joins were made, which hold no longer
     bool isBevelled = false; // or rounded since, but not where it meets its partners: they hold
     CutOutOf cutOutOf = CutOutOf::otherKind;
-    bool staysOpen = false; // nobody knows which openings the user has made: none closes
     // Joins tell by this point where the object stands: the middle of its shape when they were
     // made, in its own axes. It stays there when the shape changes.
     Vec3 anchor = {};

@@ -16,7 +16,7 @@
 #include "editing/journal.h"
 #include "editor/editor_state.h"
 #include "modelling/bank_details.h"
-#include "modelling/object_solids.h"
+#include "modelling/lost_walls.h"
 #include "modelling/purify.h"
 #include "platform/formatted.h"
 
@@ -33,7 +33,7 @@ std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
     auto copy = std::make_unique<Object>(duplicateWithTraits(object));
     copy->position = copy->rotation = {};
-    copy->solid = stayingOpen(copy->solid);
+    copy->solid = stayingOpen(*copy);
     return copy;
 }
 

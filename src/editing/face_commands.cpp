@@ -19,7 +19,7 @@
 #include "editor/edit_modes.h"
 #include "editor/editor_state.h"
 #include "modelling/face_editing.h"
-#include "modelling/object_solids.h"
+#include "modelling/lost_walls.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -94,8 +94,8 @@ Result<void> detachFaces() {
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
     if (object.solid) { // both are walls of one room, each open where the other one is
-        (*detached)->solid =
-            stayingOpen(std::make_shared<const Solid>(*object.solid, *object.solid, nullptr));
+        (*detached)->solid = std::make_shared<const Solid>(*object.solid, *object.solid, nullptr);
+        (*detached)->solid = stayingOpen(**detached);
         giveSolidOfItsOwn(**detached);
     }
     showNewObject(**detached);

@@ -59,7 +59,7 @@ std::vector<Link> allJoins() {
     const auto keyOf = [](const SolidRank& rank) { return std::pair(rank.number, rank.copy); };
     std::vector<std::pair<std::pair<int32_t, int32_t>, SceneObject*>> objects;
     for (const auto& object : theScene.worldObjects)
-        if (object->solid && !object->solid->staysOpen && checkNotAnimated(*object))
+        if (object->solid && checkNotAnimated(*object))
             objects.emplace_back(keyOf(object->solid->rank), object.get());
     std::ranges::stable_sort(objects, {}, [](const auto& one) { return one.first; });
     std::vector<Link> links;

@@ -30,14 +30,6 @@ Objects withJoinedAround(SceneObject& tool, Objects objects, const std::vector<C
     return objects;
 }
 
-// Of old files, nobody knows what has opened an object: all of it stays open.
-void settleOpenings(SceneObject& object) {
-    if (!object.solid || !object.solid->staysOpen) return;
-    SolidState state = *object.solid;
-    state.staysOpen = false;
-    giveSolid(object, withState(withOpenings(object.solid, object, lostWalls(object)), state));
-}
-
 void forgetJoin(const Combined& pair) {
     for (const auto& [one, other] :
          {std::pair(pair.object, pair.partner), {pair.partner, pair.object}})
@@ -266,8 +258,6 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
 } // namespace
 
 Result<CombinedInLevel> combineInLevel(const Combined& wish) {
-    settleOpenings(*wish.object);
-    settleOpenings(*wish.partner);
     joinCopiesInTheirPlace();
     BooleanPlan plan = planBoolean(wish);
     while (!plan.lost.empty()) {

@@ -175,8 +175,13 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
     };
     auto pieces = combine({a, a, shapeOf(a)}, {b, b, shapeOf(b)}, plan);
     if (!pieces) return pieces;
-    if (pieces->a) pieces->a->solid = stayingOpen(cutSolid(a, b, KeptPart::outside));
-    if (pieces->b) pieces->b->solid = stayingOpen(cutSolid(a, b, KeptPart::inside));
+    const auto keepOpen = [&](std::optional<Object>& piece, KeptPart kept) {
+        if (!piece) return;
+        piece->solid = cutSolid(a, b, kept);
+        piece->solid = stayingOpen(*piece);
+    };
+    keepOpen(pieces->a, KeptPart::outside);
+    keepOpen(pieces->b, KeptPart::inside);
     return pieces;
 }
 

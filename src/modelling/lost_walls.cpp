@@ -156,6 +156,20 @@ Object withWalls(const Object& object, Object& walls) {
     return whole;
 }
 
+// With these walls, which are found when somebody needs them: most are never asked for.
+SharedSolid withOpeningsLater(const Object& object, const SolidState& state,
+                              std::function<Object(const Object& itself)> find) {
+    const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)),
+                       find = std::move(find)] {
+        Object opened = find(*itself);
+        opened.attribute = itself->attribute;
+        const SharedSolid all = withOpenings(itself->solid, *itself, opened);
+        return all->openings ? copyWholeObject(all->openings->mesh()) : Object();
+    };
+    return std::make_shared<const Solid>(*object.solid, state,
+                                         std::make_shared<const Solid>(make, SolidState()));
+}
+
 } // namespace
 
 Object lostWalls(const Object& object) {
@@ -220,20 +234,21 @@ Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
     const Object lost = lostWalls(object);
     Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, object, true)));
     if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, object, true));
-    opened.attribute = object.attribute;
     return opened;
 }
 
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<PlacedSolid>& staying) {
-    const auto make = [itself = std::make_shared<const Object>(copyWholeObject(object)), gone,
-                       staying] {
-        const SharedSolid all =
-            withOpenings(itself->solid, *itself, wallsOpenedBy(gone, *itself, staying));
-        return all->openings ? copyWholeObject(all->openings->mesh()) : Object();
-    };
-    return std::make_shared<const Solid>(*object.solid, *object.solid,
-                                         std::make_shared<const Solid>(make, SolidState()));
+    return withOpeningsLater(object, *object.solid, [gone, staying](const Object& itself) {
+        return wallsOpenedBy(gone, itself, staying);
+    });
+}
+
+SharedSolid stayingOpen(const Object& object) {
+    if (!object.solid) return nullptr;
+    SolidState state = *object.solid;
+    state.joins.clear();
+    return withOpeningsLater(object, state, lostWalls);
 }
 
 Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,

@@ -30,6 +30,9 @@ SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& o
 Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
                          const std::vector<PlacedSolid>& staying);
 
+// The same for all that an object lacks, which is joined with nobody any more. Null for none.
+SharedSolid stayingOpen(const Object& object);
+
 // The solid of an object without the openings that its partner makes from now on: they close when
 // that is gone.
 SharedSolid withoutOpeningsIn(const Object& partner, const Object& object);

@@ -205,14 +205,6 @@ SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const
     return withOpenings(solid, rest, opened);
 }
 
-SharedSolid stayingOpen(const SharedSolid& solid) {
-    if (!solid) return nullptr;
-    SolidState state = *solid;
-    state.staysOpen = true;
-    state.joins.clear();
-    return withState(solid, state);
-}
-
 void forgetOutgrownSolid(Object& object) {
     if (!object.solid || !isClosed(object)) return;
     const Object& solid = object.solid->mesh();

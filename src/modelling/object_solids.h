@@ -41,10 +41,6 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
 // neighbours had instead of it.
 SharedSolid withDeletedFaces(const SharedSolid& solid, const Object& rest, const Object& deleted);
 
-// The same for all that an object lacks, which is joined with nobody any more. It is found with the
-// next join.
-SharedSolid stayingOpen(const SharedSolid& solid);
-
 // --- Meshes of solids ----------------------------------------------------------------------------
 
 bool isClosed(const Object& mesh);

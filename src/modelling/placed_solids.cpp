@@ -115,7 +115,6 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     SolidState state = solidA->rank < solidB->rank ? *solidB : *solidA;
     state.isMixed = true;
-    state.staysOpen = solidA->staysOpen || solidB->staysOpen;
     const std::vector<Join>& more = (solidA->rank < solidB->rank ? solidA : solidB)->joins;
     state.joins.insert(state.joins.end(), more.begin(), more.end());
     SharedSolid openings = solidA->openings;

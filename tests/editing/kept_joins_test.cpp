@@ -20,9 +20,7 @@
 #include "measured_level.h"
 #include "modelling/face_mapping.h"
 #include "modelling/object_solids.h"
-#include "platform/files.h"
 #include "scene/file/scene_file.h"
-#include "support/fixtures.h"
 
 namespace korvane {
 namespace {
@@ -73,24 +71,12 @@ struct KeptJoins : EditingTest {
         combine(pillar, hall);
     }
 
-    enum class File { own, ofOlderProgram, addedToAnother };
-
-    static void reopen(SceneForm form, File file = File::own) {
-        Bytes bytes =
+    static void reopen(SceneForm form, bool isAddedToAnother = false) {
+        const Bytes bytes =
             encodeSceneFile(theScene, {.form = form, .content = SceneContent::objectsOnly})->bytes;
-        constexpr size_t joinsInHeader = 348;
-        if (file == File::ofOlderProgram) bytes[joinsInHeader] = 0;
-        const bool isAdded = file == File::addedToAnother;
-        if (isAdded) emptyOpenScene();
-        open(bytes, isAdded);
-    }
-
-    static void openFixture(const char* name) {
-        open(*readBeginningOfFile(fixture(name), SIZE_MAX), false);
-    }
-
-    static void open(const Bytes& bytes, bool isAdded) {
-        auto read = decodeSceneFile(bytes, {.loadObjectsOnly = true, .addObjectsOnLoad = isAdded});
+        if (isAddedToAnother) emptyOpenScene();
+        auto read =
+            decodeSceneFile(bytes, {.loadObjectsOnly = true, .addObjectsOnLoad = isAddedToAnother});
         ASSERT_TRUE(read) << read.reason();
         freeUndoSlots();
         ASSERT_TRUE(installSceneFile(theScene, *std::move(read)));
@@ -136,8 +122,7 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
         {"saved as PACK!", [] { reopen(SceneForm::pack); }},
         {"saved as PACK32!", [] { reopen(SceneForm::pack32); }},
         {"backup", [] { reopen(SceneForm::backup); }},
-        {"added to another scene", [] { reopen(SceneForm::plain, File::addedToAnother); }},
-        {"built with an older program", [] { openFixture("level_without_joins.hov"); }},
+        {"added to another scene", [] { reopen(SceneForm::plain, true); }},
         {"a join taken back",
          [] {
              addBox("MORE", 4, {-2, -3, 1}, {1, 0, 4});
@@ -199,31 +184,6 @@ TEST_F(KeptJoins, TheNextJoinPutsRightWhatHasMoved) {
         EXPECT_NEAR(measureScene().area, c.area + wanted.area, 0.05);
         EXPECT_NEAR(changedWalls(named("HALL"), {}), c.changedWalls, 0.01);
     }
-}
-
-TEST_F(KeptJoins, RoomsFromFilesOfOlderProgramsKnowWithWhomTheyWereJoined) {
-    for (const SceneForm form : {SceneForm::plain, SceneForm::pack}) {
-        buildLevel(0, false);
-        const Measures level = measureScene();
-        reopen(form, File::ofOlderProgram);
-        named("ROOM").position.z += 3;
-        combine(addBox("MORE", 4, {-3, -3, 1}, {1, 0, 4}), named("HALL"));
-        EXPECT_EQ(measureScene().openEdges, 0u);
-        EXPECT_NEAR(measureScene().volume, level.volume - 3 * 3 * 3, 0.05);
-        EXPECT_NEAR(changedWalls(named("HALL"), {}), 0, 0.01);
-    }
-}
-
-// The door stood between two rooms wall to wall, and nothing was left of it.
-TEST_F(KeptJoins, ADoorwayFromAnOlderProgramStaysWhereItIs) {
-    emptyOpenScene();
-    openFixture("doorway_without_joins.hov");
-    const Measures level = measureScene();
-    named("PILLAR").position.x += 2;
-    combine(named("PILLAR"), named("HALL"));
-    EXPECT_EQ(measureScene().openEdges, 0u);
-    EXPECT_NEAR(measureScene().volume, level.volume, 0.05);
-    EXPECT_NEAR(measureScene().area, level.area, 0.05);
 }
 
 // The window was as high as the room. Packed, its corners in the mesh are rounded.

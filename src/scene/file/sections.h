@@ -35,6 +35,7 @@ struct StoredSolid {
     SceneObject* object;
     Object mesh, openings{};
     SolidState state;
+    bool staysOpen = false; // where no openings are told: nobody knows which ones are the user's
 };
 
 // A reader need not ask whether the file has ended, nor tell what it has repaired: both are noted

@@ -17,8 +17,7 @@
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
 #include "modelling/closed_shape.h"
-#include "modelling/placed_solids.h"
-#include "modelling/recalled_joins.h"
+#include "modelling/lost_walls.h"
 #include "platform/parallel.h"
 #include "scene/file/sections.h"
 
@@ -32,7 +31,6 @@ constexpr size_t faceSize = 3 * sizeof(uint32_t), rankSize = 8, mappingSize = 8,
 // Bits of the first byte of a record.
 enum SolidFlags : uint8_t {
     cutsInEveryBoolean = 1,
-    isGuessed = 2, // for programs that know no ranks
     isTheMeshItself = 4,
     isOfSeveral = 8,
     isReshaped = 16,
@@ -241,7 +239,7 @@ const Solid* solidIn(const SceneObject& object) {
 
 const Object* openingsIn(const SceneObject& object) {
     const Solid* solid = solidIn(object);
-    if (!solid || solid->staysOpen || !solid->openings) return nullptr;
+    if (!solid || !solid->openings) return nullptr;
     const Object& walls = solid->openings->mesh();
     return walls.faces.empty() ? nullptr : &walls;
 }
@@ -336,7 +334,7 @@ void guessSolids(SceneReading& reading) {
         if (guesses[i])
             reading.solids.push_back({.object = rooms[i].get(),
                                       .mesh = *std::move(guesses[i]),
-                                      .state = {.rank = {.size = sizeOfGuess}, .staysOpen = true}});
+                                      .state = {.rank = {.size = sizeOfGuess}}});
     rankByPlace(reading.solids);
 }
 
@@ -357,10 +355,9 @@ Result<void> writeSolids(SceneWriting& writing) {
             const Solid* solid = solidIn(object);
             if (solid) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
-                        (solid->rank.size == sizeOfGuess ? isGuessed : 0) |
                         (solid->isMixed ? isOfSeveral : 0) | (solid->isReshaped ? isReshaped : 0) |
                         (solid->isBevelled ? isBevelled : 0) |
-                        (solid->staysOpen || openingsIn(object) ? 0 : closesAgain) |
+                        (openingsIn(object) ? 0 : closesAgain) |
                         (isCutOutOfOwnKind(object) ? isTurned : 0);
                 numbers.write(ranks, solid->rank);
             } else if (list != &writing.scene.worldObjects ||
@@ -391,7 +388,7 @@ Result<void> readSolids(SceneReading& reading) {
                 return {};
             }
             object.cutsAsSolid = flags & cutsInEveryBoolean;
-            const float size = flags & isGuessed ? sizeOfGuess : computeBoundingBoxVolume(*mesh);
+            const float size = computeBoundingBoxVolume(*mesh);
             solids.push_back(
                 {.object = &object,
                  .mesh = *std::move(mesh),
@@ -399,8 +396,8 @@ Result<void> readSolids(SceneReading& reading) {
                            .isMixed = (flags & isOfSeveral) != 0,
                            .isReshaped = (flags & isReshaped) != 0,
                            .isBevelled = (flags & isBevelled) != 0,
-                           .cutOutOf = flags & isTurned ? ownKindOf(object) : CutOutOf::otherKind,
-                           .staysOpen = (flags & closesAgain) == 0}});
+                           .cutOutOf = flags & isTurned ? ownKindOf(object) : CutOutOf::otherKind},
+                 .staysOpen = (flags & closesAgain) == 0});
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
@@ -409,16 +406,6 @@ Result<void> readSolids(SceneReading& reading) {
             return {};
         }
         for (StoredSolid& solid : solids) solid.state.rank = readRank(in);
-        // Some older programs kept the shape of a room that was cut out of a room here.
-        while (in.left() > 0 && !in.failed) {
-            const uint32_t number = readBlockStreamU32(in);
-            Result<Object> mesh = readMesh(in);
-            if (!mesh) return mesh.refusal();
-            if (number >= solids.size()) return refused("they name a solid that is not there");
-            solids[number].mesh = *std::move(mesh);
-            solids[number].state.cutOutOf = ownKindOf(*solids[number].object);
-            solids[number].state.staysOpen = false;
-        }
         return {};
     });
 }
@@ -449,7 +436,6 @@ Result<void> readOpenings(SceneReading& reading) {
             Result<Object> openings = readMesh(in);
             if (!openings) return openings.refusal();
             solid->openings = *std::move(openings);
-            solid->state.staysOpen = false; // all others close again
             return {};
         });
     });
@@ -510,7 +496,7 @@ Result<void> readJoins(SceneReading& reading) {
         BlockStreamReader mapping{mappingBytes}, textures{texturesBytes}, joins{joinsBytes},
             anchors{anchorsBytes};
         for (size_t i = 0; i < counts.size(); ++i) {
-            auto& [object, mesh, openings, state] = reading.solids[i];
+            auto& [object, mesh, openings, state, staysOpen] = reading.solids[i];
             for (Vertex& vertex : mesh.vertices) {
                 vertex.uv.x = readBlockStreamFinite(mapping);
                 vertex.uv.y = readBlockStreamFinite(mapping);
@@ -545,7 +531,7 @@ void giveSolids(SceneReading& reading) {
     std::erase_if(solids, [](const StoredSolid& solid) { return solid.mesh.faces.empty(); });
     renumber(solids);
     reading.work.forEach(solids.size(), [&](size_t i) {
-        auto& [object, mesh, openings, state] = solids[i];
+        auto& [object, mesh, openings, state, staysOpen] = solids[i];
         if (!haveJoins) {
             setAllFacesTexture(mesh, unknownTexture);
             state.anchor = computeBoundingBoxCentre(mesh);
@@ -554,11 +540,8 @@ void giveSolids(SceneReading& reading) {
         if (!openings.faces.empty())
             walls = std::make_shared<const Solid>(std::move(openings), SolidState());
         object->solid = std::make_shared<const Solid>(std::move(mesh), state, walls);
+        if (!haveJoins || (staysOpen && !walls)) object->solid = stayingOpen(*object);
     });
-    if (haveJoins) return;
-    std::vector<Object*> objects;
-    for (const StoredSolid& solid : solids) objects.push_back(solid.object);
-    recallJoins(objects);
 }
 
 } // namespace korvane
