@@ -25,10 +25,10 @@ bool isBevelled(const Combined& pair) {
 
 } // namespace
 
-void keepBevelledOpenings(BooleanPlan& plan, const std::vector<Link>& links) {
+void keepBevelledOpenings(BooleanPlan& plan, const std::vector<LevelJoin>& joins) {
     const auto hasChanged = [&](const Combined& pair) {
-        return std::ranges::any_of(links, [&](const Link& link) {
-            return pair.has(link.object) && pair.has(link.partner) && !holds(link);
+        return std::ranges::any_of(joins, [&](const LevelJoin& one) {
+            return pair.has(one.object) && pair.has(one.partner) && !holds(one);
         });
     };
     const auto mayStay = [&](const Combined& pair) {

@@ -12,14 +12,14 @@ namespace {
 using Role = Join::Role;
 
 // The user may have chosen another kind for one of them since.
-bool fitByKind(const Link& link) {
-    return (link.join.role == Role::joined) == (isRoom(*link.object) == isRoom(*link.partner));
+bool fitByKind(const LevelJoin& one) {
+    return (one.join.role == Role::joined) == (isRoom(*one.object) == isRoom(*one.partner));
 }
 
 // Each pair once, in an order that is the same each time.
-std::vector<Combined> pairsOf(const std::vector<Link>& links) {
+std::vector<Combined> pairsOf(const std::vector<LevelJoin>& joins) {
     std::vector<Combined> pairs;
-    for (const auto& [object, partner, join] : links) {
+    for (const auto& [object, partner, join] : joins) {
         const SolidRank &rank = object->solid->rank, &other = partner->solid->rank;
         if (std::tie(other.number, other.copy) < std::tie(rank.number, rank.copy))
             continue; // it comes from the other side
@@ -31,14 +31,14 @@ std::vector<Combined> pairsOf(const std::vector<Link>& links) {
 }
 
 // The operands, and those that are joined with them over joins that hold no longer.
-void addReached(BooleanPlan& plan, const std::vector<Link>& links) {
+void addReached(BooleanPlan& plan, const std::vector<LevelJoin>& joins) {
     std::vector<SceneObject*> reached{plan.wish.object, plan.wish.partner};
     for (size_t next = 0; next < reached.size(); ++next) {
         SceneObject* one = reached[next];
         if (one->solid && one->solid->isReshaped) plan.addChanged(*one);
-        for (const Link& link : links) {
-            const auto& [object, partner, join] = link;
-            if ((object != one && partner != one) || holds(link) || !fitByKind(link)) continue;
+        for (const LevelJoin& known : joins) {
+            const auto& [object, partner, join] = known;
+            if ((object != one && partner != one) || holds(known) || !fitByKind(known)) continue;
             for (SceneObject* each : {object, partner}) {
                 plan.addChanged(*each);
                 if (!contains(reached, each)) reached.push_back(each);
@@ -52,17 +52,17 @@ void addReached(BooleanPlan& plan, const std::vector<Link>& links) {
     }
 }
 
-void endByKind(BooleanPlan& plan, std::vector<Link>& links) {
+void endByKind(BooleanPlan& plan, std::vector<LevelJoin>& joins) {
     const auto isChanged = [&](SceneObject* one) {
         return plan.wish.has(one) || contains(plan.changed, one);
     };
-    const auto stays = [&](const Link& link) {
-        return fitByKind(link) || (plan.wish.has(link.object) && plan.wish.has(link.partner)) ||
-               (!isChanged(link.object) && !isChanged(link.partner));
+    const auto stays = [&](const LevelJoin& known) {
+        return fitByKind(known) || (plan.wish.has(known.object) && plan.wish.has(known.partner)) ||
+               (!isChanged(known.object) && !isChanged(known.partner));
     };
-    const auto ended = std::stable_partition(links.begin(), links.end(), stays);
-    plan.ended.assign(ended, links.end());
-    links.erase(ended, links.end());
+    const auto ended = std::stable_partition(joins.begin(), joins.end(), stays);
+    plan.ended.assign(ended, joins.end());
+    joins.erase(ended, joins.end());
 }
 
 // A room that is cut out of a room is a pillar from then on, into which no other room opens.
@@ -136,20 +136,20 @@ void BooleanPlan::addOldOpening(OldOpening opening) {
 BooleanPlan planBoolean(const Combined& wish) {
     BooleanPlan plan;
     plan.wish = wish;
-    std::vector<Link> links = allJoins();
-    addReached(plan, links);
+    std::vector<LevelJoin> joins = allJoins();
+    addReached(plan, joins);
     std::ranges::copy_if(plan.changed, std::back_inserter(plan.lost),
                          [](const SceneObject* one) { return one->solid->mesh().faces.empty(); });
     if (!plan.lost.empty()) return plan;
-    endByKind(plan, links);
-    plan.pairs = pairsOf(links);
+    endByKind(plan, joins);
+    plan.pairs = pairsOf(joins);
     addWish(plan);
     if (!plan.wish.isCut) {
         addToolsInBoth(plan, *plan.wish.object, *plan.wish.partner);
         addToolsInBoth(plan, *plan.wish.partner, *plan.wish.object);
     }
     plan.hasChanges = !plan.changed.empty();
-    keepBevelledOpenings(plan, links);
+    keepBevelledOpenings(plan, joins);
     // A tool may stand in more of the level now than when it was cut.
     for (const Combined& pair : plan.pairs)
         if (pair.isCut && contains(plan.changed, pair.object)) plan.addChanged(*pair.partner);

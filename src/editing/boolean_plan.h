@@ -49,7 +49,7 @@ struct BooleanPlan {
     bool hasChanges = false;     // or else all other joins hold, and none of them may get lost
     std::vector<Combined> pairs; // of the whole level, as they are to be afterwards
     std::vector<StayingOpening> staying; // of bevelled ones
-    std::vector<Link> ended;             // by another kind: what they have opened stays open
+    std::vector<LevelJoin> ended;        // by another kind: what they have opened stays open
     std::vector<Combined> parted;        // in favour of the cut
     std::vector<OldOpening> oldOpenings; // which may close
 };

@@ -33,14 +33,10 @@ bool standAs(const Join& join, const Object& object, const Object& partner) {
            lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
 }
 
-bool holds(const Link& link) {
-    return !link.object->solid->isReshaped && !link.partner->solid->isReshaped &&
-           standAs(link.join, *link.object, *link.partner);
-}
-
-bool areLinked(const Object& object, const Object& partner) {
-    return object.solid && partner.solid &&
-           std::ranges::count(object.solid->joins, partner.solid->rank, &Join::partner) > 0;
+bool holds(const LevelJoin& known) {
+    const auto& [object, partner, join] = known;
+    return !object->solid->isReshaped && !partner->solid->isReshaped &&
+           standAs(join, *object, *partner);
 }
 
 Box boxInWorld(const Object& object) {
@@ -55,15 +51,15 @@ Box boxInWorld(const Object& object) {
     return box.value_or(Box());
 }
 
-std::vector<Link> allJoins() {
+std::vector<LevelJoin> allJoins() {
     const auto keyOf = [](const SolidRank& rank) { return std::pair(rank.number, rank.copy); };
     std::vector<std::pair<std::pair<int32_t, int32_t>, SceneObject*>> objects;
     for (const auto& object : theScene.worldObjects)
         if (object->solid && checkNotAnimated(*object))
             objects.emplace_back(keyOf(object->solid->rank), object.get());
     std::ranges::stable_sort(objects, {}, [](const auto& one) { return one.first; });
-    std::vector<Link> links;
-    links.reserve(4 * objects.size());
+    std::vector<LevelJoin> joins;
+    joins.reserve(4 * objects.size());
     for (const auto& [key, object] : objects)
         for (const Join& join : object->solid->joins) {
             const auto found = std::ranges::lower_bound(objects, keyOf(join.partner), {},
@@ -71,9 +67,9 @@ std::vector<Link> allJoins() {
             if (found == objects.end() || found->first != keyOf(join.partner)) continue;
             // In files of older programs, copies still name whom their originals are joined with.
             SceneObject* partner = found->second;
-            if (areLinked(*partner, *object)) links.push_back({object, partner, join});
+            if (joinWith(*partner, *object)) joins.push_back({object, partner, join});
         }
-    return links;
+    return joins;
 }
 
 void OpenedBy::add(const SceneObject& maker, const SceneObject& opened) {
@@ -100,17 +96,17 @@ PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object&
     return {before, partner.solid};
 }
 
-std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends) {
+std::vector<Opened> endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     struct Loss {
         std::vector<const SceneObject*> makers;
         std::vector<PlacedSolid> doors, pillars;
     };
     std::map<SceneObject*, Loss> losses;
     std::map<SceneObject*, std::vector<PlacedSolid>> staying;
-    for (const Link& link : allJoins()) {
-        const auto& [object, partner, join] = link;
+    for (const LevelJoin& known : allJoins()) {
+        const auto& [object, partner, join] = known;
         const bool isTool = join.role == Join::Role::tool; // what it stands in opens nothing of it
-        if (!ends(link)) {
+        if (!ends(known)) {
             if (!isTool) staying[object].emplace_back(*partner);
             continue;
         }
@@ -135,8 +131,8 @@ std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends) {
 }
 
 std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone) {
-    return endJoins([&](const Link& link) {
-        return contains(gone, link.partner) && !contains(gone, link.object);
+    return endJoins([&](const LevelJoin& known) {
+        return contains(gone, known.partner) && !contains(gone, known.object);
     });
 }
 
@@ -148,11 +144,11 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     state.joins.clear();
     state.isReshaped = false;
     whole.solid = withState(whole.solid, state);
-    for (const Link& link : allJoins()) {
-        const auto& [object, partner, join] = link;
+    for (const LevelJoin& known : allJoins()) {
+        const auto& [object, partner, join] = known;
         const bool isPart = contains(parts, object);
         state.isReshaped =
-            state.isReshaped || (!holds(link) && (isPart || contains(parts, partner)));
+            state.isReshaped || (!holds(known) && (isPart || contains(parts, partner)));
         if (isPart == contains(parts, partner)) continue;
         // Who keeps the floor that two share goes by their ranks.
         const SolidRank &part = (isPart ? object : partner)->solid->rank,
@@ -162,7 +158,7 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
         if (isPart) {
             // Another part may still be to be joined with it.
             const auto isToBeJoined = [&itsPartner = *partner](const SceneObject* one) {
-                return !areLinked(*one, itsPartner) &&
+                return !joinWith(*one, itsPartner) &&
                        boxInWorld(*one).touches(boxInWorld(itsPartner));
             };
             if (!state.isBevelled && std::ranges::any_of(parts, isToBeJoined))
@@ -180,18 +176,17 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
 
 void joinCopiesInTheirPlace() {
     for (const auto& [object, partner, join] : allJoins()) {
-        if (standAs(join, *object, *partner) || !areLinked(*object, *partner)) continue;
+        if (standAs(join, *object, *partner) || !joinWith(*object, *partner)) continue;
         const auto hasItsPlace = [&, &gone = *partner, &object = *object,
                                   &join = join](const auto& one) {
             return one->solid && one->solid->rank.number == gone.solid->rank.number &&
                    one->attribute == gone.attribute && one.get() != &gone && one.get() != &object &&
-                   !areLinked(object, *one) && standAs(join, object, *one);
+                   !joinWith(object, *one) && standAs(join, object, *one);
         };
         const auto found = std::ranges::find_if(theScene.worldObjects, hasItsPlace);
         if (found == theScene.worldObjects.end()) continue;
         SceneObject& copy = **found;
-        const Join::Role role =
-            std::ranges::find(partner->solid->joins, object->solid->rank, &Join::partner)->role;
+        const Join::Role role = joinWith(*partner, *object)->role;
         giveSolid(*partner,
                   withJoin(partner->solid, *partner, *object->solid, *object, std::nullopt));
         SolidState state = *partner->solid;

@@ -22,20 +22,18 @@ bool contains(const List& list, const Item& item) {
     return std::ranges::find(list, item) != list.end();
 }
 
-struct Link {
+struct LevelJoin {
     SceneObject *object, *partner;
     Join join; // of the object
 };
 
-std::vector<Link> allJoins(); // of the level
+std::vector<LevelJoin> allJoins(); // of the level; each is known to both, and stands here twice
 
 // Whether the two still stand to each other as they did.
 bool standAs(const Join& join, const Object& object, const Object& partner);
 
 // The same, and neither has got another shape since.
-bool holds(const Link& link);
-
-bool areLinked(const Object& object, const Object& partner); // each join is known to both
+bool holds(const LevelJoin& one);
 
 Box boxInWorld(const Object& object); // of its solid, if it has one
 
@@ -60,7 +58,7 @@ struct Opened {
 };
 
 // What the partner has opened in the object stays open from then on, whatever becomes of it.
-std::vector<Opened> endJoins(const std::function<bool(const Link&)>& ends);
+std::vector<Opened> endJoins(const std::function<bool(const LevelJoin&)>& ends);
 
 // Before objects go.
 std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone);

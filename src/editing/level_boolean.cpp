@@ -66,7 +66,7 @@ private:
     // Who stands as before beside one that is made anew has its opening already.
     bool staysAsItIs(const SceneObject& object, const SceneObject& partner) const {
         return !plan_.wish.has(&object) && !contains(plan_.changed, &object) &&
-               areLinked(object, partner);
+               joinWith(object, partner);
     }
     bool areLeft(const Combined& pair) const {
         return !contains(usedUp_, pair.object) && !contains(usedUp_, pair.partner);
@@ -93,14 +93,14 @@ Result<CombinedInLevel> LevelBoolean::run() {
             closed.add(*opening.maker, *opening.opened);
     closed.tell("Closed");
     if (!areMet_ && !plan_.isKnown) remark(apart); // but each is put right
-    return CombinedInLevel{wish, plan_.isKnown && !areLinked(*wish.object, *wish.partner), usedUp_};
+    return CombinedInLevel{wish, plan_.isKnown && !joinWith(*wish.object, *wish.partner), usedUp_};
 }
 
 void LevelBoolean::endJoinsOfPlan() const {
     if (!plan_.ended.empty())
-        endJoins([&](const Link& link) {
-            return std::ranges::any_of(plan_.ended, [&](const Link& ended) {
-                return ended.object == link.object && ended.partner == link.partner;
+        endJoins([&](const LevelJoin& known) {
+            return std::ranges::any_of(plan_.ended, [&](const LevelJoin& ended) {
+                return ended.object == known.object && ended.partner == known.partner;
             });
         });
     for (const Combined& pair : plan_.parted) forgetJoin(pair);
@@ -228,7 +228,7 @@ LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& object
         if (auto stored = store(tool, rest); !stored) return stored.refusal();
     for (auto& [number, piece, isCut] : pieces->others) {
         SceneObject& other = *objects[number + 1];
-        if (!piece && !areLinked(other, tool)) continue; // it only stands there, too
+        if (!piece && !joinWith(other, tool)) continue; // it only stands there, too
         if (!staysAsItIs(other, tool))
             if (auto stored = store(other, piece); !stored) return stored.refusal();
         if (!standsIn(tool, other)) forgetJoin({&other, &tool, true});

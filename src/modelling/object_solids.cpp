@@ -152,6 +152,13 @@ Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid
             partner.rotation};
 }
 
+const Join* joinWith(const Object& object, const Object& partner) {
+    if (!object.solid || !partner.solid) return nullptr;
+    const std::vector<Join>& joins = object.solid->joins;
+    const auto found = std::ranges::find(joins, partner.solid->rank, &Join::partner);
+    return found == joins.end() ? nullptr : &*found;
+}
+
 SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
                      const Object& partner, std::optional<Join::Role> role) {
     SolidState state = *solid;

@@ -30,6 +30,9 @@ SharedSolid anchoredInMiddle(const SharedSolid& solid);
 Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid,
             const Object& partner, Join::Role role);
 
+// The join that the object has with its partner. Null for none.
+const Join* joinWith(const Object& object, const Object& partner);
+
 // With the join that the object has with its partner now. Without a role the two are apart.
 SharedSolid withJoin(const SharedSolid& solid, const Object& object, const Solid& partnersSolid,
                      const Object& partner, std::optional<Join::Role> role);

@@ -43,9 +43,8 @@ SharedSolid solidAround(const PlacedSolid& tool, const Object& object) {
 }
 
 bool areJoined(const Object& a, const Object& b) {
-    return a.solid && b.solid && std::ranges::any_of(a.solid->joins, [&](const Join& join) {
-               return join.role == Join::Role::joined && join.partner == b.solid->rank;
-           });
+    const Join* join = joinWith(a, b);
+    return join && join->role == Join::Role::joined;
 }
 
 } // namespace
