@@ -1,6 +1,7 @@
-// How a level stays closed. What a boolean makes anew (editing/boolean_plan.h) first becomes whole,
-// so the old doorways close, and is then combined as it stands now. Who deletes an object leaves
-// its doorways open: they are openings from then on.
+// How a level stays closed. Each object knows the closed shape that it was, and with whom it was
+// combined. A boolean first makes its operands whole, and those that are joined with them where
+// something has changed since (editing/boolean_plan.h): so the old doorways close. Then it combines
+// all of these as they stand now. What was opened by an object that is gone stays open.
 #pragma once
 
 #include <vector>
