@@ -46,8 +46,7 @@ void addReached(BooleanPlan& plan, const std::vector<LevelJoin>& joins) {
             const bool isOpened = join.role == Role::joined
                                       ? partner->solid->rank < object->solid->rank
                                       : join.role == Role::cut;
-            if (isOpened)
-                plan.addOldOpening({partner, object, placeOfOpening(join, *object, *partner)});
+            if (isOpened) plan.addOldOpening(openingOf(known));
         }
     }
 }
@@ -117,8 +116,6 @@ void addToolsInBoth(BooleanPlan& plan, SceneObject& from, SceneObject& to) {
 
 } // namespace
 
-bool OldOpening::isOpen() const { return !wallsOpenedBy({place}, *opened, {}).faces.empty(); }
-
 bool BooleanPlan::isToBeMade(const Combined& pair) const {
     if (std::ranges::count(staying, pair, &StayingOpening::pair)) return false;
     return isNew(pair) || contains(changed, pair.object) || contains(changed, pair.partner);
@@ -128,9 +125,8 @@ void BooleanPlan::addChanged(SceneObject& object) {
     if (object.solid && !contains(changed, &object)) changed.push_back(&object);
 }
 
-void BooleanPlan::addOldOpening(OldOpening opening) {
-    if (oldOpenings.size() < mostToldOfOpenings && opening.isOpen())
-        oldOpenings.push_back(std::move(opening));
+void BooleanPlan::addOldOpening(const Opening& opening) {
+    if (oldOpenings.size() < mostToldOfOpenings && opening.isOpen()) oldOpenings.push_back(opening);
 }
 
 BooleanPlan planBoolean(const Combined& wish) {

@@ -27,19 +27,11 @@ struct StayingOpening {
     Box place; // in the world
 };
 
-// Where an object stood that has opened another one.
-struct OldOpening {
-    bool isOpen() const;
-
-    const SceneObject *maker, *opened;
-    PlacedSolid place;
-};
-
 struct BooleanPlan {
     bool isNew(const Combined& pair) const { return pair == wish && !isKnown; }
     bool isToBeMade(const Combined& pair) const;
     void addChanged(SceneObject& object); // one without a solid is whole
-    void addOldOpening(OldOpening opening);
+    void addOldOpening(const Opening& opening);
 
     Combined wish{}; // of two known ones, who is cut out of whom stays as it was
     bool isKnown = false;
@@ -51,7 +43,7 @@ struct BooleanPlan {
     std::vector<StayingOpening> staying; // of bevelled ones
     std::vector<LevelJoin> ended;        // by another kind: what they have opened stays open
     std::vector<Combined> parted;        // in favour of the cut
-    std::vector<OldOpening> oldOpenings; // which may close
+    std::vector<Opening> oldOpenings;    // which may close
 };
 
 // Changes nothing.

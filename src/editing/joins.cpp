@@ -72,12 +72,25 @@ std::vector<LevelJoin> allJoins() {
     return joins;
 }
 
-void OpenedBy::add(const SceneObject& maker, const SceneObject& opened) {
-    openedBy_[numberOf(maker)].insert(numberOf(opened));
+bool Opening::isOpen() const { return !wallsOpenedBy({place}, *opened, {}).faces.empty(); }
+
+Opening openingOf(const LevelJoin& known) {
+    const auto& [object, partner, join] = known;
+    PlacedSolid place(*partner);
+    if (object->rotation != join.rotation || standAs(join, *object, *partner))
+        return {partner, object, place};
+    Object before = copyWholeObject(*place.place);
+    before.rotation = join.partnerRotation;
+    before.position += object->solid->anchorIn(*object) + (join.partnerAnchor - join.anchor) -
+                       partner->solid->anchorIn(before);
+    return {partner, object, {before, partner->solid}};
 }
 
-void OpenedBy::tell(const std::string& happened) const {
-    for (const auto& [maker, opened] : openedBy_) {
+void tellOfOpenings(const std::string& happened, const std::vector<Opening>& openings) {
+    std::map<int, std::set<int>> openedBy;
+    for (const Opening& opening : openings)
+        openedBy[numberOf(*opening.maker)].insert(numberOf(*opening.opened));
+    for (const auto& [maker, opened] : openedBy) {
         std::string all;
         for (const int number : opened)
             all += (all.empty() ? "" : ", ") + describe(*theScene.worldObjects[number]);
@@ -86,52 +99,45 @@ void OpenedBy::tell(const std::string& happened) const {
     }
 }
 
-PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object& partner) {
-    PlacedSolid place(partner);
-    if (object.rotation != join.rotation || standAs(join, object, partner)) return place;
-    Object before = copyWholeObject(*place.place);
-    before.rotation = join.partnerRotation;
-    before.position += object.solid->anchorIn(object) + (join.partnerAnchor - join.anchor) -
-                       partner.solid->anchorIn(before);
-    return {before, partner.solid};
+void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Role> role) {
+    giveSolid(object, withJoin(object.solid, object, *partner.solid, partner, role));
 }
 
-std::vector<Opened> endJoins(const std::function<bool(const LevelJoin&)>& ends) {
+namespace {
+
+bool isPillarIn(const LevelJoin& known) {
+    return known.join.role == Join::Role::cut && isRoom(*known.object) && !isRoom(*known.partner);
+}
+
+} // namespace
+
+void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     struct Loss {
-        std::vector<const SceneObject*> makers;
-        std::vector<PlacedSolid> doors, pillars;
+        std::vector<PlacedSolid> doors, pillars, staying;
     };
     std::map<SceneObject*, Loss> losses;
-    std::map<SceneObject*, std::vector<PlacedSolid>> staying;
     for (const LevelJoin& known : allJoins()) {
         const auto& [object, partner, join] = known;
-        const bool isTool = join.role == Join::Role::tool; // what it stands in opens nothing of it
-        if (!ends(known)) {
-            if (!isTool) staying[object].emplace_back(*partner);
-            continue;
-        }
-        giveSolid(*object,
-                  withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt));
-        if (isTool) continue;
+        const bool isEnded = ends(known);
+        if (isEnded) setJoin(*object, *partner, std::nullopt);
+        if (join.role == Join::Role::tool) continue; // what it stands in opens nothing of it
         Loss& loss = losses[object];
-        const bool isPillar = join.role == Join::Role::cut && isRoom(*object) && !isRoom(*partner);
-        (isPillar ? loss.pillars : loss.doors).push_back(placeOfOpening(join, *object, *partner));
-        if (!isPillar) loss.makers.push_back(partner);
+        (!isEnded            ? loss.staying
+         : isPillarIn(known) ? loss.pillars
+                             : loss.doors)
+            .push_back(isEnded ? openingOf(known).place : PlacedSolid(*partner));
     }
-    std::vector<Opened> opened;
     for (const auto& [object, loss] : losses) {
-        if (!loss.pillars.empty()) // nobody wants a hole where one stood
+        if (!loss.pillars.empty())
             static_cast<void>(
-                replaceMesh(*object, withWallsOpenedBy(loss.pillars, *object, staying[object])));
-        if (loss.makers.empty()) continue;
-        giveSolid(*object, withOpeningsOf(loss.doors, *object, staying[object]));
-        opened.push_back({object, loss.makers});
+                replaceMesh(*object, withWallsOpenedBy(loss.pillars, *object, loss.staying)));
+        if (!loss.doors.empty())
+            giveSolid(*object, withOpeningsOf(loss.doors, *object, loss.staying));
     }
-    return opened;
 }
 
-std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone) {
-    return endJoins([&](const LevelJoin& known) {
+void keepOpeningsOf(const std::vector<const Object*>& gone) {
+    endJoins([&](const LevelJoin& known) {
         return contains(gone, known.partner) && !contains(gone, known.object);
     });
 }
@@ -166,9 +172,8 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
             whole.solid = withJoin(whole.solid, whole, *partner->solid, *partner, join.role);
             continue;
         }
-        const SharedSolid rest =
-            withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt);
-        giveSolid(*object, withJoin(rest, *object, *whole.solid, whole, join.role));
+        setJoin(*object, *partner, std::nullopt);
+        setJoin(*object, whole, join.role);
     }
     state.joins = whole.solid->joins;
     whole.solid = withState(whole.solid, state);
@@ -187,15 +192,13 @@ void joinCopiesInTheirPlace() {
         if (found == theScene.worldObjects.end()) continue;
         SceneObject& copy = **found;
         const Join::Role role = joinWith(*partner, *object)->role;
-        giveSolid(*partner,
-                  withJoin(partner->solid, *partner, *object->solid, *object, std::nullopt));
+        setJoin(*partner, *object, std::nullopt);
         SolidState state = *partner->solid;
         state.isReshaped = true; // what it lacks closes when it is joined next
         giveSolid(*partner, withState(partner->solid, state));
-        giveSolid(copy, withJoin(copy.solid, copy, *object->solid, *object, role));
-        const SharedSolid rest =
-            withJoin(object->solid, *object, *partner->solid, *partner, std::nullopt);
-        giveSolid(*object, withJoin(rest, *object, *copy.solid, copy, join.role));
+        setJoin(copy, *object, role);
+        setJoin(*object, *partner, std::nullopt);
+        setJoin(*object, copy, join.role);
     }
 }
 
@@ -235,17 +238,13 @@ void JoinsAmong::renew(const Matrix4& change) const {
 
 void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
     if (gone.size() > mostToldOfOpenings) return;
-    std::map<const SceneObject*, SharedSolid> before;
-    for (const auto& object : theScene.worldObjects)
-        if (object->solid) before[object.get()] = object->solid->openings;
-    const auto cornersOf = [](const SharedSolid& openings) {
-        return openings ? positionsOf(openings->mesh()) : std::vector<Vec3>();
-    };
-    OpenedBy open;
-    for (const auto& [object, makers] : keepOpeningsOf({gone.begin(), gone.end()}))
-        if (cornersOf(object->solid->openings) != cornersOf(before[object]))
-            for (const SceneObject* maker : makers) open.add(*maker, *object);
-    open.tell("Open");
+    std::vector<Opening> openings;
+    for (const LevelJoin& known : allJoins())
+        if (contains(gone, known.partner) && !contains(gone, known.object) &&
+            known.join.role != Join::Role::tool && !isPillarIn(known))
+            openings.push_back(openingOf(known));
+    std::erase_if(openings, [](const Opening& opening) { return !opening.isOpen(); });
+    tellOfOpenings("Open", openings);
 }
 
 } // namespace korvane

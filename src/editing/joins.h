@@ -37,31 +37,28 @@ bool holds(const LevelJoin& one);
 
 Box boxInWorld(const Object& object); // of its solid, if it has one
 
-// Where the partner stood when it opened the object.
-PlacedSolid placeOfOpening(const Join& join, const Object& object, const Object& partner);
+// Where an object stands that has opened another one, or where it stood then.
+struct Opening {
+    bool isOpen() const;
+
+    const SceneObject *maker, *opened;
+    PlacedSolid place; // of the maker
+};
+
+Opening openingOf(const LevelJoin& known); // of the object, by its partner
 
 constexpr size_t mostToldOfOpenings = 20; // a line for each; more take time, and nobody reads them
+void tellOfOpenings(const std::string& happened, const std::vector<Opening>& openings);
 
-// Makers of openings, and the objects that they have opened.
-class OpenedBy {
-public:
-    void add(const SceneObject& maker, const SceneObject& opened);
-    void tell(const std::string& happened) const;
-
-private:
-    std::map<int, std::set<int>> openedBy_;
-};
-
-struct Opened {
-    SceneObject* object;
-    std::vector<const SceneObject*> makers; // that may have opened it
-};
-
-// What the partner has opened in the object stays open from then on, whatever becomes of it.
-std::vector<Opened> endJoins(const std::function<bool(const LevelJoin&)>& ends);
+// What the partner has opened in the object stays open from then on, whatever becomes of it. But
+// nobody wants a hole where a pillar stood: it closes.
+void endJoins(const std::function<bool(const LevelJoin&)>& ends);
 
 // Before objects go.
-std::vector<Opened> keepOpeningsOf(const std::vector<const Object*>& gone);
+void keepOpeningsOf(const std::vector<const Object*>& gone);
+
+// With the join that the two have now. Without a role they are apart.
+void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Role> role);
 
 // Who copies several objects goes on with the originals: a copy that stands where its original
 // stood is joined with the others in its place.
@@ -90,7 +87,7 @@ private:
     std::set<SceneObject*> joinedWithOthers_; // or reshaped before
 };
 
-// The same, and says where, for objects that the user deletes.
+// Before the user deletes them.
 void tellWhatStaysOpen(const std::vector<SceneObject*>& gone);
 
 } // namespace korvane

@@ -33,8 +33,7 @@ Objects withJoinedAround(SceneObject& tool, Objects objects, const std::vector<C
 void forgetJoin(const Combined& pair) {
     for (const auto& [one, other] :
          {std::pair(pair.object, pair.partner), {pair.partner, pair.object}})
-        if (one->solid && other->solid)
-            giveSolid(*one, withJoin(one->solid, *one, *other->solid, *other, std::nullopt));
+        if (one->solid && other->solid) setJoin(*one, *other, std::nullopt);
 }
 
 // Or one of them passes through itself now.
@@ -87,11 +86,11 @@ Result<CombinedInLevel> LevelBoolean::run() {
     const Combined& wish = plan_.wish;
     constexpr auto apart = "The surfaces of the two objects do not meet.";
     if (!areMet_ && !plan_.isKnown && (wish.isCut || !plan_.hasChanges)) return nothingToDo(apart);
-    OpenedBy closed;
-    for (const OldOpening& opening : plan_.oldOpenings)
-        if (!contains(usedUp_, opening.opened) && !opening.isOpen())
-            closed.add(*opening.maker, *opening.opened);
-    closed.tell("Closed");
+    std::vector<Opening> closed;
+    std::ranges::copy_if(plan_.oldOpenings, std::back_inserter(closed), [&](const Opening& one) {
+        return !contains(usedUp_, one.opened) && !one.isOpen();
+    });
+    tellOfOpenings("Closed", closed);
     if (!areMet_ && !plan_.isKnown) remark(apart); // but each is put right
     return CombinedInLevel{wish, plan_.isKnown && !joinWith(*wish.object, *wish.partner), usedUp_};
 }
