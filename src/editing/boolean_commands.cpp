@@ -50,6 +50,18 @@ void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) 
     }
 }
 
+// Whatever was cut out of what before, "Add" joins two of one kind. But what is added to a pillar
+// in a third one is a niche.
+void endCut(SceneObject& pillar, const SceneObject& other) {
+    const auto isInThird = [&](const Join& join) {
+        return join.role == Join::Role::tool && &join != joinWith(pillar, other);
+    };
+    if (!isCutOutOfOwnKind(pillar) || std::ranges::any_of(pillar.solid->joins, isInThird)) return;
+    SolidState state = *pillar.solid;
+    state.cutOutOf = CutOutOf::otherKind;
+    giveSolid(pillar, withState(pillar.solid, state));
+}
+
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
 void tellOfRoom(const Combined& pair) {
     const SceneObject &object = *pair.object, &tool = *pair.partner;
@@ -75,6 +87,7 @@ Result<void> combine(BooleanOperation operation) {
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
+    if (operation == BooleanOperation::add) endCut(current, second), endCut(second, current);
     takeMergedForBody(*operandPair, operation);
     const BooleanRoles roles = booleanRolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;

@@ -2264,6 +2264,24 @@ TEST_F(Combining, ARoomThatIsAddedToAPillarIsANicheInIt) {
     expectLevel(400 - 16 + 1 + 120);
 }
 
+TEST_F(Combining, ABoxThatWasCutOutOfTheRoomCanBeItsNextWindow) {
+    for (const bool isCopy : {false, true}) {
+        emptyOpenScene();
+        SceneObject& room = addBox("R", {8, 4, 8}, {0, 0, 0});
+        SceneObject& box = addBox("B", {2, 2, 2}, {0, 0, 0});
+        choose(room, box);
+        ASSERT_TRUE(subBoolean());
+        makeCurrent(box);
+        ASSERT_TRUE(!isCopy || duplicateObjects().ok());
+        SceneObject& window = *currentObject();
+        changePlacement(window).position = {4, 0, 0};
+        choose(room, window);
+        ASSERT_TRUE(addBoolean());
+        EXPECT_EQ(measureScene().openEdges, 0u) << isCopy;
+        EXPECT_NEAR(-measureScene().volume, 256 + 4 - (isCopy ? 8 : 0), 0.01) << isCopy;
+    }
+}
+
 // It was a room itself, and looks the other way since the cut.
 TEST_F(Combining, APillarStaysOneWhenItIsMergedWithItsRoom) {
     for (const auto merge : {mergeWithSecondObject, addToSelected, fuseSelectedObjects}) {
