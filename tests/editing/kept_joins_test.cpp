@@ -329,6 +329,20 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
     EXPECT_NEAR(measureScene().volume, 2 * volume, 0.05);
 }
 
+// The originals stay selected.
+TEST_F(KeptJoins, CopiesTakeThePlaceOfOriginalsThatAreMovedOn) {
+    buildLevel();
+    editor.multipleSelectionMode = true;
+    for (const auto& object : theScene.worldObjects) object->selected = object->name != "HALL";
+    EXPECT_TRUE(runUndoable("copy", duplicateObjects));
+    editor.multipleSelectionMode = false;
+    for (const char* name : {"ROOM", "PILLAR"}) changePlacement(named(name)).position.z += 4;
+    combine(named("HALL"), named("ROOM"));
+    combine(named("PILLAR"), named("HALL"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(-measureScene().volume, 12 * 4 * 8 + 2 * 5 * 3 * 3 - 2 * 4, 0.01);
+}
+
 TEST_F(KeptJoins, ARoomThatIsTurnedWithItsPillarIsJoinedAnewWithTheNext) {
     buildLevel();
     editor.multipleSelectionMode = true;
