@@ -25,14 +25,9 @@ bool isBevelled(const Combined& pair) {
 
 } // namespace
 
-void keepBevelledOpenings(BooleanPlan& plan, const std::vector<LevelJoin>& joins) {
-    const auto hasChanged = [&](const Combined& pair) {
-        return std::ranges::any_of(joins, [&](const LevelJoin& one) {
-            return pair.has(one.object) && pair.has(one.partner) && !holds(one);
-        });
-    };
+void keepBevelledOpenings(BooleanPlan& plan) {
     const auto mayStay = [&](const Combined& pair) {
-        return !pair.isCut && !(pair == plan.wish) && !hasChanged(pair);
+        return !pair.isCut && pair.holds && !(pair == plan.wish);
     };
     std::vector<StayingOpening>& staying = plan.staying;
     for (const Combined& pair : plan.pairs)
@@ -43,7 +38,7 @@ void keepBevelledOpenings(BooleanPlan& plan, const std::vector<LevelJoin>& joins
     if (!plan.isKnown) made.push_back({plan.wish, placeOfOpening(plan.wish).grown(-3 * margin)});
     for (size_t i = 0; i < made.size(); ++i)
         std::erase_if(staying, [&](const StayingOpening& opening) {
-            const auto& [object, partner, isCut] = opening.pair;
+            const auto [object, partner, isCut, holds] = opening.pair;
             if (!(made[i].pair.has(object) || made[i].pair.has(partner)) ||
                 !made[i].place.touches(opening.place))
                 return false;

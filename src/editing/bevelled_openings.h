@@ -11,6 +11,6 @@ namespace korvane {
 
 // Of the joins that the plan would make anew. Those of bevelled ones where something new is joined
 // are made anew, too.
-void keepBevelledOpenings(BooleanPlan& plan, const std::vector<LevelJoin>& joins);
+void keepBevelledOpenings(BooleanPlan& plan);
 
 } // namespace korvane

@@ -12,56 +12,59 @@ namespace {
 using Role = Join::Role;
 
 // The user may have chosen another kind for one of them since.
-bool fitByKind(const LevelJoin& one) {
-    return (one.join.role == Role::joined) == (isRoom(*one.object) == isRoom(*one.partner));
+bool fitByKind(const Combined& pair) {
+    return pair.isCut == (isRoom(*pair.object) != isRoom(*pair.partner));
 }
 
 // Each pair once, in an order that is the same each time.
-std::vector<Combined> pairsOf(const std::vector<LevelJoin>& joins) {
+std::vector<Combined> allPairs() {
     std::vector<Combined> pairs;
-    for (const auto& [object, partner, join] : joins) {
+    for (const LevelJoin& known : allJoins()) {
+        const auto& [object, partner, join] = known;
         const SolidRank &rank = object->solid->rank, &other = partner->solid->rank;
         if (std::tie(other.number, other.copy) < std::tie(rank.number, rank.copy))
             continue; // it comes from the other side
         const bool isTool = join.role == Role::tool;
-        pairs.push_back(
-            {isTool ? partner : object, isTool ? object : partner, join.role != Role::joined});
+        pairs.push_back({isTool ? partner : object, isTool ? object : partner,
+                         join.role != Role::joined, holds(known)});
     }
     return pairs;
 }
 
 // The operands, and those that are joined with them over joins that hold no longer.
-void addReached(BooleanPlan& plan, const std::vector<LevelJoin>& joins) {
+void addReached(BooleanPlan& plan) {
     std::vector<SceneObject*> reached{plan.wish.object, plan.wish.partner};
+    const auto isChanged = [](const Combined& pair) { return !pair.holds && fitByKind(pair); };
     for (size_t next = 0; next < reached.size(); ++next) {
         SceneObject* one = reached[next];
         if (one->solid && one->solid->isReshaped) plan.addChanged(*one);
-        for (const LevelJoin& known : joins) {
-            const auto& [object, partner, join] = known;
-            if ((object != one && partner != one) || holds(known) || !fitByKind(known)) continue;
-            for (SceneObject* each : {object, partner}) {
-                plan.addChanged(*each);
-                if (!contains(reached, each)) reached.push_back(each);
-            }
-            const bool isOpened = join.role == Role::joined
-                                      ? partner->solid->rank < object->solid->rank
-                                      : join.role == Role::cut;
-            if (isOpened) plan.addOldOpening(openingOf(known));
+        for (const Combined& pair : plan.pairs) {
+            if (!pair.has(one) || !isChanged(pair)) continue;
+            SceneObject* other = pair.otherThan(one);
+            plan.addChanged(*one);
+            plan.addChanged(*other);
+            if (!contains(reached, other)) reached.push_back(other);
         }
+    }
+    for (const Combined& pair : plan.pairs) {
+        if (!isChanged(pair) || !contains(reached, pair.object)) continue;
+        SceneObject *opened = pair.object, *maker = pair.partner;
+        if (!pair.isCut && opened->solid->rank < maker->solid->rank) std::swap(opened, maker);
+        plan.addOldOpening(openingOf({opened, maker, *joinWith(*opened, *maker)}));
     }
 }
 
-void endByKind(BooleanPlan& plan, std::vector<LevelJoin>& joins) {
+void endByKind(BooleanPlan& plan) {
     const auto isChanged = [&](SceneObject* one) {
         return plan.wish.has(one) || contains(plan.changed, one);
     };
-    const auto stays = [&](const LevelJoin& known) {
-        return fitByKind(known) || (plan.wish.has(known.object) && plan.wish.has(known.partner)) ||
-               (!isChanged(known.object) && !isChanged(known.partner));
-    };
-    const auto ended = std::stable_partition(joins.begin(), joins.end(), stays);
-    plan.ended.assign(ended, joins.end());
-    joins.erase(ended, joins.end());
+    std::erase_if(plan.pairs, [&](const Combined& pair) {
+        const bool isWish = plan.wish.has(pair.object) && plan.wish.has(pair.partner);
+        const bool ends =
+            !fitByKind(pair) && !isWish && (isChanged(pair.object) || isChanged(pair.partner));
+        if (ends) plan.ended.push_back(pair);
+        return ends;
+    });
 }
 
 // A room that is cut out of a room is a pillar from then on, into which no other room opens.
@@ -102,7 +105,7 @@ void addWish(BooleanPlan& plan) {
 // The tools of the one that stand in the other are cut out of that, too.
 void addToolsInBoth(BooleanPlan& plan, SceneObject& from, SceneObject& to) {
     for (size_t i = 0, count = plan.pairs.size(); i < count; ++i) {
-        const auto [object, tool, isCut] = plan.pairs[i];
+        const auto [object, tool, isCut, holds] = plan.pairs[i];
         const auto isKnown = [&, itself = tool](const Combined& pair) {
             return pair.has(&to) && pair.has(itself);
         };
@@ -132,20 +135,19 @@ void BooleanPlan::addOldOpening(const Opening& opening) {
 BooleanPlan planBoolean(const Combined& wish) {
     BooleanPlan plan;
     plan.wish = wish;
-    std::vector<LevelJoin> joins = allJoins();
-    addReached(plan, joins);
+    plan.pairs = allPairs();
+    addReached(plan);
     std::ranges::copy_if(plan.changed, std::back_inserter(plan.lost),
                          [](const SceneObject* one) { return one->solid->mesh().faces.empty(); });
     if (!plan.lost.empty()) return plan;
-    endByKind(plan, joins);
-    plan.pairs = pairsOf(joins);
+    endByKind(plan);
     addWish(plan);
     if (!plan.wish.isCut) {
         addToolsInBoth(plan, *plan.wish.object, *plan.wish.partner);
         addToolsInBoth(plan, *plan.wish.partner, *plan.wish.object);
     }
     plan.hasChanges = !plan.changed.empty();
-    keepBevelledOpenings(plan, joins);
+    keepBevelledOpenings(plan);
     // A tool may stand in more of the level now than when it was cut.
     for (const Combined& pair : plan.pairs)
         if (pair.isCut && contains(plan.changed, pair.object)) plan.addChanged(*pair.partner);

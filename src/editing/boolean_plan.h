@@ -16,10 +16,12 @@ struct Combined {
     SceneObject* otherThan(const SceneObject* one) const {
         return object == one ? partner : object;
     }
-    bool operator==(const Combined&) const = default;
+    bool operator==(const Combined& other) const {
+        return object == other.object && partner == other.partner && isCut == other.isCut;
+    }
 
     SceneObject *object, *partner;
-    bool isCut;
+    bool isCut, holds = false; // their join
 };
 
 struct StayingOpening {
@@ -41,7 +43,7 @@ struct BooleanPlan {
     bool hasChanges = false;     // or else all other joins hold, and none of them may get lost
     std::vector<Combined> pairs; // of the whole level, as they are to be afterwards
     std::vector<StayingOpening> staying; // of bevelled ones
-    std::vector<LevelJoin> ended;        // by another kind: what they have opened stays open
+    std::vector<Combined> ended;         // by another kind: what they have opened stays open
     std::vector<Combined> parted;        // in favour of the cut
     std::vector<Opening> oldOpenings;    // which may close
 };

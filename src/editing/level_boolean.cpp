@@ -98,8 +98,8 @@ Result<CombinedInLevel> LevelBoolean::run() {
 void LevelBoolean::endJoinsOfPlan() const {
     if (!plan_.ended.empty())
         endJoins([&](const LevelJoin& known) {
-            return std::ranges::any_of(plan_.ended, [&](const LevelJoin& ended) {
-                return ended.object == known.object && ended.partner == known.partner;
+            return std::ranges::any_of(plan_.ended, [&](const Combined& pair) {
+                return pair.has(known.object) && pair.has(known.partner);
             });
         });
     for (const Combined& pair : plan_.parted) forgetJoin(pair);
