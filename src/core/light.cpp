@@ -16,4 +16,10 @@ Vec3 computeLightFalloff(const Light& light, Vec3 point, Vec3 normal) {
     return light.colour * (facing / std::max(distance * light.attenuation, 0.00001f));
 }
 
+Vec3 computeHighlight(const Light& light, Vec3 reflected, Vec3 sight) {
+    const float gleam = std::max(0.0f, -dotVec3(sight, reflected));
+    const float square = gleam * gleam, fourth = square * square;
+    return light.colour * (fourth * fourth);
+}
+
 } // namespace korvane

@@ -16,4 +16,7 @@ struct Light {
 // The colour that it casts on a surface.
 Vec3 computeLightFalloff(const Light& light, Vec3 point, Vec3 normal);
 
+// Its gleam for who looks along `sight`, where a surface throws its rays back along `reflected`.
+Vec3 computeHighlight(const Light& light, Vec3 reflected, Vec3 sight);
+
 } // namespace korvane

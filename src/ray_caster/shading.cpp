@@ -56,11 +56,9 @@ LightSum sumLights(const RayCastScene& prepared, const LightsOfObjects& lights, 
         } else if (number >= 0) {
             const Light& light = scene.lights[number];
             const Vec3 toLight = normalizeVec3(light.position - hit.point);
-            const float gleam = std::max(0.0f, -dotVec3(sight, reflected(-toLight, normal)));
-            const float square = gleam * gleam, fourth = square * square;
-            addUnlessShaded(
-                {computeLightFalloff(light, hit.point, normal), light.colour * (fourth * fourth)},
-                toLight, light.position);
+            addUnlessShaded({computeLightFalloff(light, hit.point, normal),
+                             computeHighlight(light, reflected(-toLight, normal), sight)},
+                            toLight, light.position);
         }
     }
     return sum;

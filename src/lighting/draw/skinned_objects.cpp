@@ -8,7 +8,6 @@
 
 #include "animation/skin.h"
 #include "core/flip.h"
-#include "core/light.h"
 #include "core/matrix_builders.h"
 #include "core/mesh_arrays.h"
 #include "core/normals.h"
@@ -131,8 +130,8 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return sum;
     for (int slot = 0; slot < lightSlotCount; ++slot) {
         const int number = image.cells[cell].object->lightIndices[slot];
-        if (number < 0 || number >= image.scene.lightCount()) continue;
-        const Light& light = image.scene.lights[number];
+        if (number < 0 || number >= image.device.lightCount) continue;
+        const RenderLight& light = image.device.renderLights[number];
         const float distance = lengthVec3(light.position - position);
         if (distance < light.range)
             sum += light.colour *
@@ -141,13 +140,12 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
     return sum;
 }
 
-// The lit effect knows only lamps, and has no upper limit for their strength. This one is so far
-// away that its light arrives parallel and with just its own colour.
-Light sunAsLamp(const Scene& scene, Vec3 position) {
+// The lit effect knows only lamps, and has no upper limit for their strength. The one for the sun
+// is so far away that its light arrives parallel and with just its own colour.
+RenderLight lampFor(const SceneImage& image, int light, Vec3 position) {
     constexpr float far = 1000;
-    return {.position = position - normalizeVec3(scene.dayLightDirection) * far,
-            .colour = rgbOf(scene.dayLightColor),
-            .attenuation = 1 / far};
+    if (light == dayLight) light = placeSunLight(image.scene, position, far, 1 / far);
+    return image.device.renderLights[light];
 }
 
 int chooseLight(const SceneImage& image, int cell) {
@@ -201,7 +199,7 @@ void drawFigureWithRelief(const SceneImage& image, SceneObject& object, const Ma
 }
 
 void drawSmoothFigure(const SceneImage& image, SceneObject& object, const Matrix4& placement,
-                      const BonePalette& palette, const Light& light, int room) {
+                      const BonePalette& palette, const RenderLight& light, int room) {
     VertexBufferContainer& mesh = skinnedMesh(image.device, object, palette);
     const Matrix4& base = image.device.baseMatrix;
     const FromEye fromEye(*image.device.d3dDevice);
@@ -250,13 +248,12 @@ void drawSkinnedObject(Scene& scene, SceneObject& object, const Matrix4& placeme
 void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matrix4& placement,
                        const BonePalette& palette, bool withShadow) {
     if (!canBeDrawn(object)) return;
-    Scene& scene = image.scene;
     const Vec3 position = transformPointMatrix4({}, placement);
-    const int room = std::max(findCameraCell(scene, position), noCell);
+    const int room = std::max(findCameraCell(image.scene, position), noCell);
     const int number = chooseLight(image, room);
-    const Light light = number != dayLight ? scene.lights[number] : sunAsLamp(scene, position);
+    const RenderLight light = lampFor(image, number, position);
 
-    if (hasRelief(scene, object))
+    if (hasRelief(image.scene, object))
         drawFigureWithRelief(image, object, placement, palette, number, room);
     else
         drawSmoothFigure(image, object, placement, palette, light, room);
