@@ -174,7 +174,7 @@ Result<void> writeMorphFrames(SceneWriting& writing) {
 
 Result<void> readMorphFrames(SceneReading& reading) {
     const Precision& epsilons =
-        reading.file.highPrecision ? highPrecisionEpsilons : precisionEpsilons;
+        reading.file.settings.highPrecision ? highPrecisionEpsilons : precisionEpsilons;
     return readVertexRecords(reading, {sizeof(Vec3), true}, [&](VertexRecord& record) {
         SceneObject& object = *record.object;
         // Bones were fitted to the shape that was shown, which need not be the first frame.

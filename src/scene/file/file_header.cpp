@@ -12,6 +12,9 @@ constexpr uint32_t anyValue = 0;
 struct Field {
     uint32_t Header::*member = nullptr; // null for a reserved one
     uint32_t newest = anyValue;
+
+    bool SceneSettings::*setting = nullptr; // in place of a member
+    bool anyIsOn = false; // else only 1: older programs left anything in the bytes that were free
 };
 
 // clang-format off
@@ -38,16 +41,16 @@ constexpr Field words[16] = {
 constexpr Field bytes[24] = {
     {&Header::texturesAsJpeg2000},
     {&Header::lightmapsAsJpeg2000},
-    {&Header::tessellatedPartsFlag},
+    {.setting = &SceneSettings::displacementMapping, .anyIsOn = true},
     {&Header::addedObjectTexts},
     {&Header::addedObjectsFormat, 2},
     {&Header::vegetalsVersion, 3},
     {&Header::coloursVersion, 1},
     {&Header::openingsVersion, 1},
     {&Header::geometryPacking, packedIndex32},
-    {&Header::lightmapShadowsFlag},
-    {&Header::fullShadowMapsFlag},
-    {&Header::highPrecisionFlag},
+    {.setting = &SceneSettings::shadowsInLightmap},
+    {.setting = &SceneSettings::treeShadows, .anyIsOn = true},
+    {.setting = &SceneSettings::highPrecision, .anyIsOn = true},
     {&Header::sceneTextPresent},
     {&Header::animationVersion, 3},
     {&Header::bigTextVersion, 3},
@@ -62,6 +65,7 @@ constexpr Field bytes[24] = {
 constexpr Field lastWords[3] = {{&Header::joinsVersion, 1}};
 
 uint32_t valueOf(const Header& header, Field field) {
+    if (field.setting) return header.settings.*field.setting;
     return field.member ? header.*field.member : 0;
 }
 
@@ -76,6 +80,11 @@ SceneFileHeader newestSceneHeader() {
     for (const Field field : bytes) set(field);
     for (const Field field : lastWords) set(field);
     return header;
+}
+
+void takeSwitches(SceneSettings& settings, const SceneSettings& stored) {
+    for (const Field field : bytes)
+        if (field.setting) settings.*field.setting = stored.*field.setting;
 }
 
 void writeSceneHeader(BlockStream& out, const SceneFileHeader& header) {
@@ -94,6 +103,7 @@ Result<SceneFileHeader> readSceneHeader(BlockStreamReader& in) {
     bool known = true;
     const auto take = [&](Field field, uint32_t value) {
         if (field.member) header.*field.member = value;
+        if (field.setting) header.settings.*field.setting = field.anyIsOn ? value != 0 : value == 1;
         if (field.newest != anyValue && value > field.newest) known = false;
     };
     for (const Field field : words) take(field, readBlockStreamU32(in));

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "formats/compression/block_stream.h"
+#include "scene/scene.h"
 
 namespace korvane {
 
@@ -56,15 +57,17 @@ struct SceneFileHeader {
 
     uint32_t savedWhilePlaying = 0; // by older programs: the objects stand where the play had them
 
-    // Settings of the scene.
-    uint32_t tessellatedPartsFlag = 0, fullShadowMapsFlag = 0, highPrecisionFlag = 0;
-    uint32_t lightmapShadowsFlag = 0, lightmapSize = 0; // 0: older programs did not tell it
+    SceneSettings settings;    // of these it keeps switches
+    uint32_t lightmapSize = 0; // 0: older programs did not tell it
 
     uint32_t lightSlotsVersion = 0; // by which rules the lit parts have chosen their lamps
 };
 
 // A header that announces every section in the version that is written today.
 SceneFileHeader newestSceneHeader();
+
+// Changes the switches that a header keeps.
+void takeSwitches(SceneSettings& settings, const SceneSettings& stored);
 
 void writeSceneHeader(BlockStream& out, const SceneFileHeader& header);
 

@@ -6,6 +6,7 @@
 #include "platform/watched_work.h"
 #include "render/lights.h"
 #include "scene/file/animation_file.h"
+#include "scene/file/file_header.h"
 #include "scene/file/scene_file.h"
 #include "scene/lifecycle.h"
 #include "scene/scene_device.h"
@@ -59,19 +60,18 @@ void appendContents(Scene& scene, SceneFile& file) {
 }
 
 void takeSettings(Scene& scene, SceneFile& file) {
-    setScenePrecision(scene, file.highPrecision);
-    scene.displacementMapping = file.displacementMapping;
-    scene.treeShadows = file.fullTreeShadows;
-    scene.shadowsInLightmap = file.shadowsInLightmap;
-    scene.viewDisplayMode = file.viewDisplayMode.value_or(scene.viewDisplayMode);
+    const SceneSettings& stored = file.settings;
+    takeSwitches(scene, stored);
+    setScenePrecision(scene, stored.highPrecision);
+    if (file.hasGlow) scene.viewDisplayMode = stored.viewDisplayMode;
     scene.sceneComment = std::move(file.comment);
     scene.sceneScript = std::move(file.script);
     scene.scriptParameterWords = file.scriptParameterWords;
-    if (const auto& colours = file.colours) {
-        scene.ambientColor = colours->ambientColor;
-        scene.dayLightColor = colours->dayLightColor;
-        scene.lightColor = colours->lightColor;
-        scene.dayLightDirection = colours->dayLightDirection;
+    if (file.hasColours) {
+        scene.ambientColor = stored.ambientColor;
+        scene.dayLightColor = stored.dayLightColor;
+        scene.lightColor = stored.lightColor;
+        scene.dayLightDirection = stored.dayLightDirection;
     }
     const auto& ambient = scene.ambientColor;
     setAmbientLight(*scene.renderDevice, {ambient[0], ambient[1], ambient[2]});
@@ -103,8 +103,8 @@ void replaceScene(Scene& scene, SceneFile& file) {
     if (file.loaded.lit) {
         scene.lightmapSize = file.lightmapAtlas.lightmapSize;
         scene.renderDevice->lightmapAtlas = std::move(file.lightmapAtlas);
-    } else if (file.lightingShown && fillsLightmapPage(file.lightmapSize)) {
-        scene.lightmapSize = file.lightmapSize; // it is lit anew
+    } else if (file.lightingShown && fillsLightmapPage(file.settings.lightmapSize)) {
+        scene.lightmapSize = file.settings.lightmapSize; // it is lit anew
     }
     scene.lightingComputed = file.loaded.lit;
     scene.hasOldLightSlots = file.loaded.lit && file.hasOldLightSlots;

@@ -88,8 +88,7 @@ Result<void> readLightmaps(SceneReading& reading) {
     if (count == 0) return {};
 
     LightmapAtlas& atlas = reading.file.lightmapAtlas;
-    AmbientColours colours;
-    if (reading.file.colours) colours.ambient = reading.file.colours->ambientColor;
+    const AmbientColours colours{.ambient = reading.file.settings.ambientColor};
     if (const auto reset = resetSceneAtlas(atlas, lightmapSize, colours); !reset) return reset;
 
     const bool sized = header.lightmapEncoding >= packedLightmaps;

@@ -217,10 +217,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
         options.jpeg2000 ||
         anyUsed(scene.textureSlots, [](const TextureSlot& slot) { return slot.pngBytes.empty(); });
 
-    header.tessellatedPartsFlag = scene.displacementMapping;
-    header.fullShadowMapsFlag = scene.treeShadows;
-    header.highPrecisionFlag = scene.highPrecision;
-    header.lightmapShadowsFlag = scene.shadowsInLightmap;
+    header.settings = scene;
     header.lightmapSize = uint32_t(scene.lightmapSize);
     header.lightSlotsVersion = !scene.hasOldLightSlots;
     return header;
@@ -277,11 +274,8 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     SceneFile& file = reading.file;
     file.options = options;
     file.replacesTextures = header->texturesVersion != 0 && !options.loadObjectsOnly;
-    file.displacementMapping = header->tessellatedPartsFlag != 0;
-    file.fullTreeShadows = header->fullShadowMapsFlag != 0;
-    file.highPrecision = header->highPrecisionFlag != 0;
-    file.shadowsInLightmap = header->lightmapShadowsFlag == 1; // others left anything there
-    file.lightmapSize = int(header->lightmapSize);
+    file.settings = header->settings;
+    file.settings.lightmapSize = int(header->lightmapSize);
     file.hasOldLightSlots = header->lightSlotsVersion != 1;
     for (const Section& section : sections) {
         // The rest stays the scene's; only solids and surfaces stand behind it.

@@ -93,11 +93,6 @@ struct LoadedScene {
     float partTessellationRadius = 0;
 };
 
-struct SceneColours {
-    std::array<float, 4> ambientColor{}, dayLightColor{}, lightColor{};
-    Vec3 dayLightDirection;
-};
-
 using TextureSlots = std::array<TextureSlot, sceneTextureCount>;
 
 // A file that was read and found sound. It has no part in any scene or device yet.
@@ -114,12 +109,9 @@ struct SceneFile {
     std::optional<AnimationBlock> animation;
     std::string comment, script;
     std::array<int32_t, 16> scriptParameterWords{};
-    std::optional<SceneColours> colours;
-    std::optional<int> viewDisplayMode;
-    bool lightingShown = false, displacementMapping = false;
-    bool fullTreeShadows = true, highPrecision = false, hasOldLightSlots = false;
-    bool shadowsInLightmap = false;
-    int lightmapSize = 0; // for lighting it anew
+    SceneSettings settings; // `lightmapSize` is for lighting it anew
+    bool hasColours = false, hasGlow = false;
+    bool lightingShown = false, hasOldLightSlots = false;
 
     LoadedScene loaded;
 };

@@ -129,10 +129,11 @@ Result<void> readEditorState(SceneReading& reading) {
     state.cameraYaw = readCameraValue(in, readI32);
     state.cameraPitch = readCameraValue(in, readI32);
     state.cameraDistance = readCameraValue(in, readBlockStreamFinite);
-    const bool hasGlow = readBlockStreamU8(in) == glowHolds;
+    reading.file.hasGlow = readBlockStreamU8(in) == glowHolds;
     const uint32_t glow = readBlockStreamU32(in);
-    if (hasGlow)
-        reading.file.viewDisplayMode = reading.repairedUnless(glow <= strongestGlow, glow, 0u);
+    if (reading.file.hasGlow)
+        reading.file.settings.viewDisplayMode =
+            reading.repairedUnless(glow <= strongestGlow, glow, 0u);
     if (const int32_t mode = readI32(in); mode >= 0) state.addedObjectMode = mode != 0;
     readBlockStreamBytes(in, unusedEditorWords * sizeof(uint32_t));
     return {};
@@ -147,10 +148,11 @@ Result<void> writeColours(SceneWriting& writing) {
 }
 
 Result<void> readColours(SceneReading& reading) {
-    SceneColours& colours = reading.file.colours.emplace();
-    for (auto* colour : {&colours.ambientColor, &colours.dayLightColor, &colours.lightColor})
+    SceneSettings& settings = reading.file.settings;
+    for (auto* colour : {&settings.ambientColor, &settings.dayLightColor, &settings.lightColor})
         for (float& value : *colour) value = readBlockStreamFinite(reading.in);
-    colours.dayLightDirection = readFiniteVec3(reading.in);
+    settings.dayLightDirection = readFiniteVec3(reading.in);
+    reading.file.hasColours = true;
     return {};
 }
 

@@ -128,7 +128,7 @@ TEST(ForeignFile, OneBadNumberLocksNobodyOut) {
     EXPECT_EQ(read->loaded.warnings.size(), 2u);
     EXPECT_EQ(read->worldObjects[0]->vertices[0].localPosition.x, 0);
     EXPECT_EQ(read->worldObjects[0]->planeCount, 6u);
-    EXPECT_EQ(read->viewDisplayMode, 0);
+    EXPECT_EQ(read->settings.viewDisplayMode, 0);
     const StoredEditorState& state = read->loaded.editorState.value();
     EXPECT_EQ(state.currentObjectIndex, -1);
     EXPECT_EQ(state.secondObjectIndex, 0);

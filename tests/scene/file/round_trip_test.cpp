@@ -43,6 +43,12 @@ TEST_F(FullScene, KeepsSmoothedNormalsOfAFineMesh) {
     EXPECT_GT(sizeWith(ball), size);
 }
 
+// Cut off there, the first file tells by its refusal which section that is.
+std::string firstDifference(const Bytes& a, const Bytes& b) {
+    const auto at = std::ranges::mismatch(a, b).in1 - a.begin();
+    return "byte " + std::to_string(at) + ": " + decodeSceneFile(ByteView(a).first(at)).reason();
+}
+
 TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
     const std::pair<const char*, SaveOptions> forms[] = {
         {"with lighting", {.saveLighting = true}},
@@ -56,7 +62,8 @@ TEST_F(FullScene, SavesToTheSameBytesAfterOpening) {
         const Bytes first = saved(options);
         EXPECT_TRUE(reopen(first).warnings.empty()) << what;
         const ThreadLimit alone(1);
-        EXPECT_TRUE(saved(options) == first) << what;
+        const Bytes second = saved(options);
+        EXPECT_TRUE(second == first) << what << ", " << firstDifference(first, second);
         endWorld();
         SetUp();
     }
