@@ -4,16 +4,6 @@
 namespace korvane::test {
 namespace {
 
-// Collects what the host is told, and lets scripts run for `turns` questions.
-struct Host {
-    explicit Host(int turns = 1000) {
-        scriptHost.showMessage = [this](const std::string& text) { told += text + "\n"; };
-        scriptHost.mayContinue = [turns]() mutable { return turns-- > 0; };
-    }
-    ~Host() { scriptHost = {}; }
-    std::string told;
-};
-
 TEST(ScriptMachine, ShowsTheFirstWrongSubscriptAndGoesOn) {
     const std::string before = "int t[3]={1,2,3}; int k=3; char *s=\"abc\"; vector v[2];\n"
                                "struct pair\n{\nint a;\nint b[4];\n}\nstruct pair p[2];\n"

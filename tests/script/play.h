@@ -38,7 +38,7 @@ inline std::string play(const std::string& name, const std::vector<std::string>&
         ADD_FAILURE() << name << ": " << message;
     if (!build.program) return {};
 
-    scriptHost.showMessage = [](const std::string& fault) { ADD_FAILURE() << fault; };
+    const Host host;
     printed = {};
     runScriptFunction(*build.program, build.program->openFunction);
     for (const std::string& input : inputs) {
@@ -46,7 +46,7 @@ inline std::string play(const std::string& name, const std::vector<std::string>&
         runScriptFunction(*build.program, build.program->loopFunction);
     }
     runScriptFunction(*build.program, build.program->closeFunction);
-    scriptHost = {};
+    EXPECT_EQ(host.told, "") << name;
     return printed.text;
 }
 

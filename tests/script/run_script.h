@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -60,6 +61,17 @@ inline ScriptBuild compile(const std::string& text) {
     return compileScriptBetween("{\n", text, "\n}\n", testBindings());
 }
 
+// Collects what the host is told, and lets scripts run for `turns` questions: else one that never
+// ends, as a fault of the compiler makes them, would hold up all tests.
+struct Host {
+    explicit Host(int turns = 1000) {
+        scriptHost.showMessage = [this](const std::string& text) { told += text + "\n"; };
+        scriptHost.mayContinue = [turns]() mutable { return turns-- > 0; };
+    }
+    ~Host() { scriptHost = {}; }
+    std::string told;
+};
+
 // What a whole program prints; its messages when it is refused.
 inline std::string runProgram(const std::string& text) {
     const ScriptBuild build = compile(text);
@@ -68,6 +80,8 @@ inline std::string runProgram(const std::string& text) {
         for (const std::string& message : build.scriptMessageList) all += message + "\n";
         return all;
     }
+    std::optional<Host> host;
+    if (!scriptHost.mayContinue) host.emplace();
     printed = {};
     runScriptFunction(*build.program, build.program->openFunction);
     runScriptFunction(*build.program, build.program->loopFunction);
