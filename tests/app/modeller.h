@@ -121,6 +121,12 @@ protected:
 
     QImage picture() { return inside().grab().toImage(); }
 
+    static bool tipIsShown() {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* widget) {
+            return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+        });
+    }
+
     // How many pixels of an area have a colour that fits.
     template <class Fits>
     int countPixels(const Area& area, Fits fits) {

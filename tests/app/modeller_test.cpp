@@ -129,11 +129,6 @@ TEST_F(Modeller, TellsAboutTexturesThatAreGone) {
     runCommand(CommandId::createCube);
     runCommand(CommandId::createCube);
     setAllFacesTexture(*theScene.worldObjects[0], 77);
-    const auto tipIsShown = [] {
-        return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* widget) {
-            return widget->isVisible() && widget->windowType() == Qt::ToolTip;
-        });
-    };
     const auto hover = [&](int x) {
         for (int i = 0; i < 40; ++i) move(windows->viewWindow, x + i, 20);
     };

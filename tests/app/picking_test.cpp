@@ -45,6 +45,30 @@ TEST_F(Modeller, AClickTakesWhatThePictureShowsThere) {
     for (const int pixels : seen) EXPECT_GT(pixels, 1000);
 }
 
+TEST_F(Modeller, WhatAClickTellsOfAnObjectGoesWhenItIsNoLongerTrue) {
+    runCommand(CommandId::createSphere);
+    runCommand(CommandId::createCube);
+    theScene.worldObjects[0]->position.x += 9;
+    const std::pair<const char*, std::function<void()>> changes[]{
+        {"renamed", [] { theScene.worldObjects[1]->name = "HOUSE"; }},
+        {"moved", [] { theScene.worldObjects[1]->position.x += 1; }},
+        {"another one is current", [] { editor.currentObjectIndex = 0; }},
+        {"deleted", [] { runCommand(CommandId::deleteSelection); }},
+    };
+    for (const auto& [what, make] : changes) {
+        editor.currentObjectIndex = 1;
+        settle();
+        click(windows->viewWindow, theRenderDevice.width / 2, theRenderDevice.height / 2);
+        ASSERT_EQ(editor.currentObjectIndex, 1) << what;
+        for (const bool isTrue : {true, false}) {
+            editor.paintRequested = true;
+            settle();
+            EXPECT_EQ(tipIsShown(), isTrue) << what;
+            if (isTrue) make();
+        }
+    }
+}
+
 TEST_F(Modeller, AWorldCanBeBegunBesideAddedObjectsAlone) {
     for (const CommandId id :
          {CommandId::createCube, CommandId::convertToAdded, CommandId::addedObjectMode}) {
