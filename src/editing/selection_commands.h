@@ -18,10 +18,6 @@ Result<void> invertSelection();
 // "12 objects are selected."
 std::string tellSelected(const ObjectList& list);
 
-// Who has selected all world objects means the whole scene, and gets a line for below the message:
-// "What stays: 4 added objects, 1 light." Else empty.
-std::string tellWhatStays();
-
 // Those whose name or property text contains `part`, in the same case. The last one found becomes
 // the current object.
 //
