@@ -131,7 +131,7 @@ TEST(FileSizes, HaveThreeDigits) {
 
 TEST_F(Browser, ThumbnailsShowTheListedFileAndThoseInSightFirst) {
     const std::string wall = root + "/wall.png";
-    ASSERT_TRUE(writePngFile(PngFilter::none, {{255, 0, 0, 255}, 1, 1, true, false, {}}, wall));
+    ASSERT_TRUE(writePngFile(PngFilter::none, {{255, 0, 0, 255}, 1, 1, true}, wall));
     Lines paths(6, root + "/wall.tga"); // not the same picture, and not there
     paths.push_back(wall);
 

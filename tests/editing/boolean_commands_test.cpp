@@ -1657,7 +1657,7 @@ TEST_F(GrowingLevel, ACopyFromTheBankIsJoinedWithNobody) {
         joinFirstTwo();
         makeCurrent(*theScene.worldObjects[0]);
         EXPECT_TRUE(getBankObject(0));
-        if (isOriginalGone) EXPECT_TRUE(deleteSelection());
+        EXPECT_TRUE(!isOriginalGone || deleteSelection());
         SceneObject& crate = addBox("CRATE", {1, 1, 1}, {50, 0, 0});
         crate.attribute = kindPlain;
         makeCurrent(crate);

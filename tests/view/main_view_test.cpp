@@ -268,8 +268,7 @@ TEST_F(ViewTest, APlantStandsAtItsPlaceNearAndFar) {
 TEST_F(ViewTest, LeavesLookTheSameOnPlantsWithoutBranchesToReplace) {
     editor.gridVisible = false;
     add({});
-    PixelImage leaf{
-        {0, 200, 0, 255, 0, 200, 0, 0, 0, 200, 0, 0, 0, 200, 0, 255}, 2, 2, true, false, {}};
+    PixelImage leaf{{0, 200, 0, 255, 0, 200, 0, 0, 0, 200, 0, 0, 0, 200, 0, 255}, 2, 2, true};
     ASSERT_TRUE(setTextureFromImage(theScene, 1, leaf).ok());
     for (const int depth : {0, 2}) {
         const auto painted = [&](int leafLevel) {
@@ -286,8 +285,7 @@ TEST_F(ViewTest, LeavesLookTheSameOnPlantsWithoutBranchesToReplace) {
 }
 
 TEST_F(ViewTest, LeavesRepeatTheirPictureAfterATextureThatDoesNot) {
-    PixelImage halves{
-        {255, 0, 0, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}, 2, 2, false, false, {}};
+    PixelImage halves{{255, 0, 0, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}, 2, 2};
     ASSERT_TRUE(setTextureFromImage(theScene, 1, halves).ok());
     setRenderMode(theRenderDevice, texturesClamped);
     ASSERT_TRUE(setTextureFromImage(theScene, 2, halves).ok());

@@ -17,7 +17,7 @@ struct PixelImage {
     bool grey = false;
     // What a damaged file lost, as a text for the user; the pixels it held are 0. Empty when
     // the picture is whole.
-    std::string damage;
+    std::string damage{};
 
     uint32_t bytesPerPixel() const { return grey ? 1 : 4; }
 

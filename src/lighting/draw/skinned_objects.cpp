@@ -140,14 +140,6 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
     return sum;
 }
 
-// The lit effect knows only lamps, and has no upper limit for their strength. The one for the sun
-// is so far away that its light arrives parallel and with just its own colour.
-RenderLight lampFor(const SceneImage& image, int light, Vec3 position) {
-    constexpr float far = 1000;
-    if (light == dayLight) light = placeSunLight(image.scene, position, far, 1 / far);
-    return image.device.renderLights[light];
-}
-
 int chooseLight(const SceneImage& image, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return dayLight;
     const auto& slots = image.cells[cell].object->lightIndices;
@@ -248,12 +240,17 @@ void drawSkinnedObject(Scene& scene, SceneObject& object, const Matrix4& placeme
 void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matrix4& placement,
                        const BonePalette& palette, bool withShadow) {
     if (!canBeDrawn(object)) return;
+    Scene& scene = image.scene;
     const Vec3 position = transformPointMatrix4({}, placement);
-    const int room = std::max(findCameraCell(image.scene, position), noCell);
+    const int room = std::max(findCameraCell(scene, position), noCell);
     const int number = chooseLight(image, room);
-    const RenderLight light = lampFor(image, number, position);
+    // The lit effect knows only lamps, and has no upper limit for their strength. The one for the
+    // sun is so far away that its light arrives parallel and with just its own colour.
+    constexpr float far = 1000;
+    const int lamp = number == dayLight ? placeSunLight(scene, position, far, 1 / far) : number;
+    const RenderLight light = image.device.renderLights[lamp]; // relief moves the sun
 
-    if (hasRelief(image.scene, object))
+    if (hasRelief(scene, object))
         drawFigureWithRelief(image, object, placement, palette, number, room);
     else
         drawSmoothFigure(image, object, placement, palette, light, room);

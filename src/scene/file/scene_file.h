@@ -110,8 +110,7 @@ struct SceneFile {
     std::string comment, script;
     std::array<int32_t, 16> scriptParameterWords{};
     SceneSettings settings; // `lightmapSize` is for lighting it anew
-    bool hasColours = false, hasGlow = false;
-    bool lightingShown = false, hasOldLightSlots = false;
+    bool hasColours = false, hasGlow = false, lightingShown = false, hasOldLightSlots = false;
 
     LoadedScene loaded;
 };
