@@ -33,10 +33,24 @@ constexpr float longestStep = 3; // after a pause a fade goes on, it does not ju
 
 bool isPointerOverColumn() { return editor.cursorArea == areaPanels; }
 
-bool hasPointer(const Panel& panel) {
+constexpr int moreBelowHeight = 14; // of the strip with arrows at the lower edge
+bool isMoreBelowMarked = false;     // in the last picture
+
+const Panel* panelOfHeldSlider() {
     for (int i = 0; i < panelList.count(); ++i)
-        if (panelList.at(i)->grip && panelList.at(i) != &panel) return false;
-    return isPointerOverColumn();
+        if (panelList.at(i)->grip) return panelList.at(i);
+    return nullptr;
+}
+
+// It covers the row that lies there.
+bool isPointerOnArrows() {
+    return isMoreBelowMarked && isPointerOverColumn() && !panelOfHeldSlider() &&
+           editor.viewMouseY >= panelRenderDevice.height - moreBelowHeight;
+}
+
+bool hasPointer(const Panel& panel) {
+    const Panel* held = panelOfHeldSlider();
+    return isPointerOverColumn() && (held ? held == &panel : !isPointerOnArrows());
 }
 
 bool isButtonComingUp(const PanelItem& item) {
@@ -139,8 +153,9 @@ void returnColumn() {
 void markMoreBelow(PanelPicture& picture) {
     constexpr int plain = 0, arrowHeight = 6;
     constexpr Colour paper{1, 1, 1}, ink{0.25f, 0.25f, 0.25f};
-    const float top = float(panelRenderDevice.height) - arrowHeight - 8;
-    picture.add(PanelPicture::marks, plain, {0, top, float(panelRenderDevice.width), 14}, paper);
+    const float top = float(panelRenderDevice.height - moreBelowHeight);
+    picture.add(PanelPicture::marks, plain,
+                {0, top, float(panelRenderDevice.width), moreBelowHeight}, paper);
     for (const float middle : {columnWidth / 4, columnWidth / 2, columnWidth * 3 / 4})
         for (int row = 0; row < arrowHeight; ++row) {
             const float half = float(arrowHeight - row);
@@ -209,6 +224,10 @@ void paintPanelColumn() {
     const bool pressElsewhere = editor.mousePressArea != areaPanels && editor.mouseButtonState;
     if (pressElsewhere) editor.mouseButtonState = false;
     const std::function<void()> letGo = releasedSlider();
+    if (editor.mouseButtonState && isPointerOnArrows()) {
+        editor.mouseButtonState = false;
+        scrollPanelColumn(-float(panelRenderDevice.height) / 2);
+    }
 
     PanelPicture picture;
     picture.add(PanelPicture::background, panelBackgroundSlot,
@@ -239,7 +258,8 @@ void paintPanelColumn() {
             editor.viewMouseY >= panelTop && editor.viewMouseY < top)
             panel.press();
     }
-    if (top > float(panelRenderDevice.height)) markMoreBelow(picture);
+    isMoreBelowMarked = top > float(panelRenderDevice.height);
+    if (isMoreBelowMarked) markMoreBelow(picture);
     showPicture(picture);
     if (hasClosed) returnColumn();
 

@@ -235,6 +235,22 @@ TEST_F(PanelTest, PanelsThatWereDraggedOutOfSightComeBackWhenLetGo) {
     EXPECT_LE(end, float(panelRenderDevice.height));
 }
 
+TEST_F(PanelTest, AClickOnTheArrowsBelowMovesOnAndPressesNothing) {
+    openPanel("Create Objects");
+    constexpr int cube = 75, onArrows = windowHeight - 7;
+    panelScroll = panelScrollStart + 250; // the row of the cube lies there
+    paintAt(0, 0, false);
+    paintAt(cube, onArrows, true);
+    EXPECT_EQ(editor.pendingCommand, noCommand);
+    EXPECT_LT(panelScroll, panelScrollStart + 100);
+    EXPECT_FALSE(editor.mouseButtonState) << "once for each click";
+
+    panelScroll = panelScrollStart + 250 - 14;
+    paintAt(0, 0, false);
+    paintAt(cube, onArrows - 14, true);
+    EXPECT_EQ(editor.pendingCommand, CommandId::createCube) << "just above them";
+}
+
 TEST_F(PanelTest, TheMarkerOpensAndCloses) {
     const Panel& panel = *findPanelByName("Informations");
     paintAt(0, 0, false);
