@@ -63,7 +63,8 @@ void pickAmongFaces(const PickRay& ray, int number, bool added,
         const auto crossing = segmentCrossesTriangle(corners, from, to);
         if (!crossing || crossing->fromFront != seenFromFront) continue;
         hit.distance = middle - before + crossing->parameter * (before + radius);
-        if (nearest && hit.distance >= nearest->distance) continue;
+        if (hit.distance < ray.shownFrom || (nearest && hit.distance >= nearest->distance))
+            continue;
 
         const Vec3 front = crossVec3(corners[2] - corners[0], corners[1] - corners[0]);
         hit.face = uint32_t(&face - object.faces.data());
@@ -94,7 +95,7 @@ PickRay rayThroughPixel(PixelPoint pixel) {
     const Vec3 inView{(float(pixel.x) - toScreen(2, 0)) / toScreen(0, 0),
                       (float(pixel.y) - toScreen(2, 1)) / toScreen(1, 1), 1};
     const Vec3 way = transformDirectionMatrix4(inView, setMatrix4Transposed(device.viewMatrix));
-    return {editor.cameraEye, normalizeVec3(way)};
+    return {editor.cameraEye, normalizeVec3(way), device.nearPlane * lengthVec3(way)};
 }
 
 PickRay rayUnderCursor() { return rayThroughPixel({editor.viewMouseX, editor.viewMouseY}); }

@@ -13,6 +13,7 @@ namespace korvane {
 
 struct PickRay {
     Vec3 start, direction; // of length 1
+    float shownFrom = 0;   // what is nearer is cut away in the picture
 };
 
 PickRay rayThroughPixel(PixelPoint pixel);

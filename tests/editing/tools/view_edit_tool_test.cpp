@@ -178,6 +178,17 @@ TEST_F(ViewEditTool, AClickGoesThroughTheNearWallOfARoom) {
     EXPECT_EQ(editor.currentObjectIndex, 0);
 }
 
+TEST_F(ViewEditTool, AClickGoesThroughWhatIsTooNearToBeDrawn) {
+    addBall(0, 0);
+    theRenderDevice.nearPlane = 1;
+    for (const auto& [gap, picked] : {std::pair(0.5f, 0), {1.5f, 1}}) {
+        addBall(0, editor.cameraDistance - 2 - gap);
+        paint();
+        EXPECT_EQ(pickObject(rayThroughPixel({320, 240}))->number, picked) << gap;
+        theScene.worldObjects.pop_back();
+    }
+}
+
 // The judge tries every face where it lies in the world.
 TEST_F(ViewEditTool, APickFindsTheFaceAndPointOfAFarAndTurnedObject) {
     for (const uint32_t kind : {kindInterior, kindPlain}) {
