@@ -19,8 +19,11 @@ namespace korvane {
 namespace {
 
 void refuseOtherPlaces() {
-    showViewMessage("A click sets it only on the current world object, the red one, and not from "
-                    "behind. Tab goes to the next.");
+    showViewMessage(editor.addedObjectMode
+                        ? "A click sets it only on a world object, and the red one is an added "
+                          "object. \"Additionnal object edition mode.\" leads back."
+                        : "A click sets it only on the current world object, the red one, and not "
+                          "from behind. Tab goes to the next.");
 }
 
 // What was set down before is no obstacle, other world objects are.
