@@ -35,6 +35,7 @@
 #include "app/script_editor.h"
 #include "app/texture_commands.h"
 #include "app/view_commands.h"
+#include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "dialogs/shown_dialogs.h"
 #include "editing/bank_commands.h"
@@ -153,14 +154,14 @@ Result<void> deleteAndTell() {
     Result<void> done = deleteSelection();
     if (const SceneObject* current = currentObject(); current && !editor.lightEditMode)
         remark("Now current: " + describe(*current) + '.');
-    std::string numbers;
+    std::vector<std::string> numbers;
     for (size_t i = 0; i < list.size(); ++i) {
         if (list[i].get() == before[i]) continue;
         const auto former = std::ranges::find(before, list[i].get()) - before.begin();
-        numbers += (numbers.empty() ? "Object " : ", ") + std::to_string(former) +
-                   (numbers.empty() ? " is now number " : " is ") + std::to_string(i);
+        numbers.push_back((numbers.empty() ? "Object " : "") + std::to_string(former) +
+                          (numbers.empty() ? " is now number " : " is ") + std::to_string(i));
     }
-    if (!numbers.empty()) remark(numbers + '.');
+    if (!numbers.empty()) remark(shortList(numbers) + '.');
     return done;
 }
 

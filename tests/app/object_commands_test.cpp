@@ -812,6 +812,13 @@ TEST_F(ObjectCommands, ADeleteTellsWhichObjectsHaveOtherNumbersNow) {
             EXPECT_EQ(editor.viewMessageText.substr(at), told) << areAdded;
             settle();
         }
+
+    editor.addedObjectMode = false;
+    editor.multipleSelectionMode = true;
+    while (world.size() < 40) box(world, 0);
+    for (int i = 0; i < 40; ++i) world[i]->selected = i < 20;
+    runCommand(Id::deleteSelection);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "28 is 11 and 8 more.", editor.viewMessageText);
 }
 
 } // namespace
