@@ -14,6 +14,7 @@
 #include "app/script_editor.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
+#include "editor/playback.h"
 #include "editor/scene_path.h"
 #include "platform/files.h"
 #include "platform/shared_files.h"
@@ -223,8 +224,9 @@ bool keepUnsavedWork(bool isGivenUp) {
 
 std::chrono::milliseconds autoBackupScene() {
     if (!backups) return noLimit;
-    // A drag is backed up when it is over, and the scene of a player or a worker is not the user's.
-    if (editor.mouseButtonState || editor.animationPlayState ||
+    // A drag is backed up when it is over, and the scene of a script or a worker is not the user's.
+    const bool isPlaying = editor.animationPlayState;
+    if (editor.mouseButtonState || (isPlaying && (animationScript() || playback.exporting)) ||
         editor.lightingDone != lightingIdle || editor.pluginRunning)
         return noLimit;
     countNewObjects();
@@ -234,7 +236,11 @@ std::chrono::milliseconds autoBackupScene() {
     const auto left = backups->seenAt + pauseBeforeBackup - Clock::now();
     if (now.changes < changesOfBackup && left > Clock::duration::zero())
         return std::chrono::ceil<std::chrono::milliseconds>(left);
+    // Keys that play alone leave the scene at key 0, and go on from here.
+    const float time = playback.animationTime;
+    if (isPlaying) poseSceneAtTime(0);
     backUp(SceneForm::backup);
+    if (isPlaying) poseSceneAtTime(time);
     return pauseBeforeBackup; // then it is known whether the disk has taken it
 }
 

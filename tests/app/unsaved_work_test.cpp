@@ -8,7 +8,10 @@
 #include "app/open_file.h"
 #include "app/scene_files.h"
 #include "app/script_editor.h"
+#include "editing/key_commands.h"
 #include "editor/command_ids.h"
+#include "editor/current_object.h"
+#include "editor/playback.h"
 #include "editor/scene_path.h"
 #include "platform/shared_files.h"
 #include "player/animation_script.h"
@@ -114,6 +117,31 @@ TEST_F(UnsavedWorkLeft, APlayBeginsWithABackup) {
     startAnimationPlayback();
     waitForBackup();
     stopAnimationPlayback();
+}
+
+// The keys play beside a script with a mistake, while its author goes on with it.
+TEST_F(UnsavedWorkLeft, TypingIsBackedUpWhileTheKeysPlay) {
+    runCommand(CommandId::createCube);
+    ASSERT_TRUE(allocateAnimationKeys(3));
+    for (int key = 1; key <= 3; ++key)
+        currentObject()->animationKeys.keys[key].position = {float(key), 0, 0};
+    editor.scriptRenderParams.single = false;
+    ASSERT_TRUE(toggleScriptWindow());
+    settle();
+    type("int 5;");
+    settle();
+    startAnimationPlayback();
+    waitForBackup();
+    settle();
+    type("int mended;");
+    const auto played = [] { return 4 * theScene.animation.loopCount + playback.animationTime; };
+    const float before = played();
+    const auto backup = [&] { return readSceneFile(folder + "/bak/" + backups().at(0)); };
+    while (backup()->script.find("mended") == std::string::npos)
+        runLoopTurn(std::chrono::milliseconds(1));
+    EXPECT_EQ(backup()->worldObjects.at(0)->position, Vec3()) << "as the play leaves it";
+    EXPECT_GE(played(), before) << "it goes on";
+    EXPECT_GT(currentObject()->position.x, 0);
 }
 
 TEST_F(UnsavedWorkLeft, SignalsEndTheProgramAsExitDoes) {
