@@ -193,8 +193,12 @@ std::optional<std::string> findPath(const std::string& path) {
 
 bool isRegularFile(const std::string& path) {
     const auto found = findPath(path);
+    return found && isRegularFileAsSpelled(*found);
+}
+
+bool isRegularFileAsSpelled(const std::string& path) {
     struct stat status;
-    return found && stat(found->c_str(), &status) == 0 && S_ISREG(status.st_mode);
+    return stat(withSlashes(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
 }
 
 bool isFolder(const std::string& path) {

@@ -17,6 +17,11 @@ namespace korvane {
 std::optional<std::string> findPath(const std::string& path);
 
 bool isRegularFile(const std::string& path);
+
+// Only as it is spelled. That is one question to the disk, where a name that is missing in this
+// spelling costs a look through its folder.
+bool isRegularFileAsSpelled(const std::string& path);
+
 bool isFolder(const std::string& path);
 
 // Whether its last name is a symbolic link, also one that leads nowhere.

@@ -52,16 +52,18 @@ public:
     struct File {
         std::string path;
         // Scenes come from strangers: nothing hidden goes along, and nothing that lies elsewhere.
-        bool mayGo;
+        bool isInside = true, isHidden = false;
     };
 
+    // A name that leads out of the folder lists nothing there, for a script can lead anywhere.
     std::optional<File> find(const std::string& name) {
-        File file{path_, true};
+        File file{path_};
         const std::vector<std::string> parts = partsOf(name);
-        if (parts.empty() || parts.back() == "..") return {};
+        if (parts.empty()) return {};
         for (const std::string& part : parts) {
-            if (part == "..") {
-                file = {file.path + "/..", false};
+            file.isInside &= part != "..";
+            if (!file.isInside) {
+                file.path += '/' + part;
                 continue;
             }
             const std::vector<std::string>& names = namesIn(file.path, &part == &parts.back());
@@ -71,8 +73,10 @@ public:
                     names, [&](const std::string& other) { return sameIgnoringCase(part, other); });
             if (found == names.end()) return {};
             file.path += '/' + *found;
-            file.mayGo &= !part.starts_with('.') && !isLink(file.path);
+            file.isHidden |= part.starts_with('.');
+            file.isInside = !isLink(file.path);
         }
+        if (!file.isInside && !isRegularFileAsSpelled(file.path)) return {};
         return file;
     }
 
@@ -113,9 +117,12 @@ std::vector<std::string> copyScriptMedia(const std::string& script, const std::s
     uint64_t bytesLeft = mostMediaBytes;
     for (const std::string& name : textsOf(script)) {
         const auto file = folder.find(name);
-        if (!file || findPath(toFolder + '/' + name)) continue;
+        if (!file) continue;
+        const std::string there = toFolder + '/' + name;
+        if (file->isInside ? findPath(there).has_value() : isRegularFileAsSpelled(there)) continue;
         const uint64_t size = fileSize(file->path).value_or(0);
-        if (!file->mayGo || !isMedia(name) || size > std::min(largestMediaFile, bytesLeft))
+        if (!file->isInside || file->isHidden || !isMedia(name) ||
+            size > std::min(largestMediaFile, bytesLeft))
             left.push_back(name);
         else if (const auto copied = copyFile(file->path, name, toFolder); copied)
             bytesLeft -= size;
