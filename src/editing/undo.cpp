@@ -4,6 +4,7 @@
 #include <array>
 #include <deque>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <utility>
 
@@ -155,6 +156,21 @@ void closeStep() {
     undoSlots.front().shownKeyAfter = theScene.animation.currentKey;
 }
 
+// Of the meshes that were changed since the open step had so many notes.
+Result<void> checkMeshesChangedSince(size_t noteCount) {
+    const auto notes =
+        std::span(openStep->notes).subspan(std::min(noteCount, openStep->notes.size()));
+    for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
+        for (const auto& object : *list) {
+            const auto isChange = [&](const UndoNote& note) {
+                return note.object == object.get() && note.kept >= KeptOfObject::mesh;
+            };
+            if (std::ranges::none_of(notes, isChange)) continue;
+            if (const auto fits = checkReach(*object); !fits) return fits;
+        }
+    return {};
+}
+
 // At another key the objects stand elsewhere, so that begins a new step.
 bool canJoinNewest() {
     return !undoSlots.empty() && undoSlots.front().shownKeyAfter == theScene.animation.currentKey;
@@ -177,6 +193,7 @@ Result<void> UndoableCommand::run(const SceneEdit& edit) const {
     const JournalMark journal = markJournal();
 
     Result<void> done = runAsJournalEntry(edit);
+    if (done) done = checkMeshesChangedSince(notesBefore);
     if (!done) {
         cutJournal(journal);
         if (openStep->notes.size() > notesBefore) {

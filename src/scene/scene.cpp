@@ -1,5 +1,8 @@
 #include "scene/scene.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/light.h"
 #include "core/mesh_limits.h"
 
@@ -26,8 +29,20 @@ Result<void> checkRoomForObject(const ObjectList& list, size_t count) {
                             " added objects.");
 }
 
+Result<void> checkReach(const Object& object) {
+    const auto isKept = [](const Vertex& vertex) {
+        const Vec3 p = vertex.localPosition;
+        return std::abs(p.x) <= largestCoordinate && std::abs(p.y) <= largestCoordinate &&
+               std::abs(p.z) <= largestCoordinate;
+    };
+    if (std::ranges::all_of(object.vertices, isKept)) return {};
+    return transformRefused("A corner can lie 1000000000 from the origin of its object, and no "
+                            "farther.");
+}
+
 Result<int> appendObject(ObjectList& list, Object object) {
     if (const auto room = checkRoomForObject(list); !room) return room.refusal();
+    if (const auto fits = checkReach(object); !fits) return fits.refusal();
     list.push_back(std::make_unique<SceneObject>(std::move(object)));
     return static_cast<int>(list.size()) - 1;
 }

@@ -179,6 +179,9 @@ inline Scene theScene;
 Result<void> checkRoomForObject(const ObjectList& list, size_t count = 1);
 Result<int> appendObject(ObjectList& list, Object object);
 
+// Refused is a mesh with a corner farther out than files keep one.
+Result<void> checkReach(const Object& object);
+
 void clearObjects(Scene& scene, ObjectList& list);
 
 // What a number has become when `last` has taken the place of `removed`; -1 for that one.

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "../core/closed_shapes.h"
+#include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -224,7 +225,8 @@ TEST_F(CreatePrimitives, AbsurdMeasuresGiveAUsableMeshOrNone) {
                 ASSERT_FALSE(object.faces.empty());
                 for (const Vertex& vertex : object.vertices)
                     for (int axis = 0; axis < 3; ++axis) {
-                        ASSERT_TRUE(std::isfinite(vertex.localPosition[axis]));
+                        ASSERT_LE(std::abs(vertex.localPosition[axis]), largestCoordinate)
+                            << "no file keeps it";
                         ASSERT_TRUE(std::isfinite(vertex.normal[axis]));
                     }
             }

@@ -60,6 +60,17 @@ TEST_F(Editing, ARefusedEditLeavesNothingBehind) {
     EXPECT_EQ(journalText(), "");
 }
 
+TEST_F(Editing, NoEditPutsACornerWhereAFileKeepsNone) {
+    addBoxes(theScene.worldObjects, {0, 3e9f});
+    editor.currentObjectIndex = 0;
+    editor.secondObjectIndex = 1;
+    const Lines before = scenePrint();
+    EXPECT_NE(
+        runUndoable("align", [] { return alignSecondObject(0, AlignedEnd::minimum); }).reason(),
+        "");
+    EXPECT_EQ(scenePrint(), before);
+}
+
 TEST_F(Editing, AStepIsNotPutBackOverOtherObjects) {
     run({"ADD CUBE 1 1 1", "TPOSX"});
     emptyOpenScene();
