@@ -256,8 +256,7 @@ Result<Object> buildConeMesh(float height, float radius, int64_t sides) {
         addVertex(*mesh, {radius * d.cos, height / 2, radius * d.sin}, discUv(d));
     }
     for (uint32_t i = 0; i < n; ++i) addTriangle(*mesh, 0, (i + 1) % n + 1, i + 1);
-    // From the last vertex of the side, which has the place of the base's own.
-    for (uint32_t i = n + 1; i + 2 < 2 * n + 1; ++i) addTriangle(*mesh, n, i, i + 1);
+    for (uint32_t i = n + 1; i + 1 < 2 * n; ++i) addTriangle(*mesh, 2 * n, i, i + 1);
     computeObjectNormals(*mesh);
     return mesh;
 }

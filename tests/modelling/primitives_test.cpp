@@ -105,6 +105,14 @@ TEST(Primitives, HalfRingsOfOnePieceAreNoFlatSheets) {
     EXPECT_GT(measuresByPosition(*buildHalfPipeMesh(4, 5, 8, 1)).volume, 1);
 }
 
+// Else a slice of the side is as dark as the base.
+TEST(Primitives, AConeHasASharpRim) {
+    const Object cone = *buildConeMesh(6, 2, 8);
+    for (const Face& face : cone.faces)
+        for (const uint32_t corner : face.indices)
+            EXPECT_EQ(face.normal.y > 0.99f, cone.vertices[corner].normal.y > 0.99f);
+}
+
 // A seam that is missing, or a ring turned without its texture, shows as a smear.
 TEST(Primitives, TexturesRunEvenlyAcrossTheirSeams) {
     constexpr int n = 16;
