@@ -161,6 +161,7 @@ void clipBefore(RenderDevice& device, Vec4 plane) {
 // So that nothing is drawn that lies behind the surfaces.
 void writeSurfaceDepth(const SceneImage& image, const Surfaces& surfaces, bool isFromBelow) {
     RenderDevice& device = image.device;
+    setBaseState(image);
     setRenderMode(device, depthAlways);
     setRenderMode(device, passDepthOnly);
     // A mirror that moves nothing turns only the culling round.
@@ -205,7 +206,6 @@ bool renderReflectionPass(const SceneImage& image) {
 void renderReflectiveSurfaces(const SceneImage& image) {
     image.device.baseMatrix = {};
     image.device.d3dDevice->setTransform(TS_PROJECTION, image.device.projectionMatrix.m);
-    setBaseState(image);
     writeSurfaceDepth(image, surfacesInView(image, kindExterior), false);
 }
 

@@ -287,6 +287,23 @@ TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     EXPECT_EQ(colourAt(picture, {3, -6, 10}), Vec3{}) << "beside the lake";
 }
 
+TEST_F(LitStage, WhoLooksUpFromUnderALakeSeesNothingThatStandsAboveIt) {
+    polish(addWorldObject(theScene, groundOf(20, {})), 0);
+    paint(addBox(theScene, kindExterior, {0, -4, 3}, {2, 2, 2}), 1, {250, 120, 60, 255});
+    addLamp(theScene, {0, -2, 0});
+    light();
+    for (const bool withBackdrop : {false, true}) {
+        beginRenderFrame(device);
+        clearFrame(device);
+        SceneImage image = prepareLitPicture(theScene, {0, 3, -4}, {0, -5, 7});
+        image.withBackdrop = withBackdrop;
+        drawLitPicture(std::move(image));
+        endRenderFrame(device);
+        EXPECT_EQ(countDifferent(device.d3dDevice->readTarget(), Picture(width * height)), 0)
+            << withBackdrop;
+    }
+}
+
 // A sky may be behind all, and the editor's ground.
 TEST_F(LitStage, WhatWasDrawnWithoutDepthIsSeenThroughMirrorsOnlyWhenItMayBe) {
     for (const WorldKind kind : {kindInterior, kindExterior})
