@@ -118,14 +118,18 @@ void mapAround(Object& object, SeenSide seen, HeightOf heightOf) {
         const TriangleCorners corners =
             cornersOfFace(object, object.faces[face], &Vertex::localPosition);
         CornerUvs& uvs = mapped.emplace_back();
-        bool reachesSeam = false;
+        float first = 1, last = 0;
         for (int k = 0; k < 3; ++k) {
             uvs[k] = {turnOf(corners[k]), heightOf(corners[k])};
-            reachesSeam |= uvs[k].x > 0.85f;
+            if (corners[k].x == 0 && corners[k].z == 0) continue; // the tip of a cone tells nothing
+            first = std::min(first, uvs[k].x);
+            last = std::max(last, uvs[k].x);
         }
-        // A face across the seam must not show the whole texture backwards.
+        // A face across the seam must not show the rest of the texture backwards. One through the
+        // axis takes half a turn, but for rounding.
+        constexpr float half = 0.5f, rounding = 1e-5f;
         for (Vec2& uv : uvs)
-            if (reachesSeam && uv.x < 0.15f) uv.x += 1;
+            if (last - first > half + rounding && uv.x < half) uv.x += 1;
         // The two sides of a ring take as much of the texture, but the outer one is larger. A lid
         // counts for nothing: it takes nothing of the texture.
         const float area = readableArea(uvs);

@@ -157,15 +157,18 @@ TEST(TextureMapping, WritingIsReadFromTheSideThatIsSeen) {
         EXPECT_NEAR(std::abs(sum), all, 0.01f * all) << "all faces agree";
         return sum;
     };
+    const auto barrel = [] { return *buildCylinderMesh(4, 3, 16); };
+    const auto hall = [] { return buildTexturedBoxMesh(8, 3, 5); };
     for (const auto map : {applyCylindricalMapping, applySphericalMapping, applyPicturesToWalls})
-        for (const bool turned : {false, true}) {
-            Object barrel = *buildCylinderMesh(4, 3, 16);
-            if (turned) flipObjectFaces(barrel, true);
-            map(barrel, SeenSide::front);
-            EXPECT_GT(frontArea(barrel), 0) << turned;
-            map(barrel, SeenSide::back);
-            EXPECT_LT(frontArea(barrel), 0) << turned;
-        }
+        for (Object (*const build)() : {+barrel, +hall})
+            for (const bool turned : {false, true}) {
+                Object body = build();
+                if (turned) flipObjectFaces(body, true);
+                map(body, SeenSide::front);
+                EXPECT_GT(frontArea(body), 0) << turned;
+                map(body, SeenSide::back);
+                EXPECT_LT(frontArea(body), 0) << turned;
+            }
 }
 
 TEST(TextureMapping, WritingAroundARingIsReadOnItsOuterSide) {
