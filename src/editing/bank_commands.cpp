@@ -40,8 +40,8 @@ std::unique_ptr<Object> copyAtOrigin(const Object& object) {
 Vec3 sizeOf(const Box& box) { return box.high - box.low; }
 
 // `reach` is in whole numbers, which may be too large for an int.
-Result<std::vector<SceneObject*>> appendGrid(const Object& bank, uint32_t kind, Vec3 reach,
-                                             Vec3 cell, Vec3 middle) {
+Result<std::vector<SceneObject*>> appendGrid(const Object& tile, Vec3 reach, Vec3 cell,
+                                             Vec3 middle) {
     const float count = (2 * reach.x + 1) * (2 * reach.y + 1) * (2 * reach.z + 1);
     const int room = maxSceneObjects - theScene.worldObjectCount();
     if (!(count <= float(room)))
@@ -52,10 +52,8 @@ Result<std::vector<SceneObject*>> appendGrid(const Object& bank, uint32_t kind, 
     for (float i = -reach.x; i <= reach.x; ++i)
         for (float j = -reach.y; j <= reach.y; ++j)
             for (float k = -reach.z; k <= reach.z; ++k) {
-                Object copy = duplicateObject(bank);
-                resetObjectTagsAndTextures(copy);
+                Object copy = duplicateWithTraits(tile);
                 copy.name = "GRID";
-                copy.attribute = kind;
                 copy.position = middle + Vec3{i * cell.x, j * cell.y, k * cell.z};
                 copy.rotation = {};
                 const auto made = appendToScene(theScene.worldObjects, std::move(copy));
@@ -122,8 +120,10 @@ Result<void> createBankGrid(int place, const BankGrid& grid, Vec3 middle) {
     if (!bank) return notDone();
     const auto [x, y, z] = grid.reach;
     const Vec3 cell = sizeOf(boundingBox(*bank)) * ((float(grid.spacePercent) + 100) / 100);
-    const uint32_t kind = isMetaball(*bank) ? bank->attribute : uint32_t(kindInterior);
-    const auto copies = appendGrid(*bank, kind, {float(x), float(y), float(z)}, cell, middle);
+    Object tile = duplicateWithTraits(*bank);
+    clearSelectionAndMarks(tile);
+    if (!isMetaball(tile)) tile.attribute = kindInterior;
+    const auto copies = appendGrid(tile, {float(x), float(y), float(z)}, cell, middle);
     return copies ? Result<void>() : copies.refusal();
 }
 
@@ -133,12 +133,14 @@ Result<std::vector<SceneObject*>> replaceByBankGrid(Vec3 middle) {
     if (!object || editor.addedObjectMode || !bank) return notDone();
     computeObjectWorldGeometry(*object);
     const Vec3 covered = sizeOf(boundingBox(*object, &Vertex::worldPosition));
-    const Vec3 tile = sizeOf(boundingBox(*bank));
+    const Vec3 cell = sizeOf(boundingBox(*bank));
     const auto reach = [&](int axis) {
-        return tile[axis] > 0 ? std::trunc(covered[axis] / tile[axis] / 2) : 0;
+        return cell[axis] > 0 ? std::trunc(covered[axis] / cell[axis] / 2) : 0;
     };
+    Object tile = duplicateObject(*bank);
+    resetObjectTagsAndTextures(tile);
     removeFromScene(*object);
-    return appendGrid(*bank, bank->attribute, {reach(0), 0, reach(2)}, tile, middle);
+    return appendGrid(tile, {reach(0), 0, reach(2)}, cell, middle);
 }
 
 MacroWords bankWords() {

@@ -104,9 +104,17 @@ void greyUnused(Dialog& dialog, const GeneratedObjectParams& params, const Shape
         const bool places = control == dimensionYEdit && params.application != placeAtCenter;
         dialog.setEnabled(control, places || std::ranges::count(shape.unused, value) == 0);
     }
+    for (const auto& [control, setting, choice] : choiceBoxes)
+        dialog.setEnabled(control, std::ranges::count(shape.unused, setting) == 0);
 }
 
 } // namespace
+
+ShapeNumbers numbersOfCopies() {
+    ShapeNumbers numbers{.unused = {&GeneratedObjectParams::style}};
+    for (const auto& [control, value] : numberFields) numbers.unused.push_back(value);
+    return numbers;
+}
 
 bool showGeneratedParametersDialog(const ShapeNumbers& shape) {
     GeneratedObjectParams edited = generatedObjectParams;

@@ -31,6 +31,7 @@ struct ShapeNumbers {
     std::vector<int GeneratedObjectParams::*> unused; // grey in the dialog
     bool xIsRadius = false;
 };
+ShapeNumbers numbersOfCopies(); // which have their shape, and are only set somewhere
 
 bool showGeneratedParametersDialog(const ShapeNumbers& shape = {}); // false after "Forget"
 

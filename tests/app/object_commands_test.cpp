@@ -256,6 +256,7 @@ TEST_F(ObjectCommands, TheBankReplays) {
 TEST_F(ObjectCommands, GridsTileAndOnlyTheirTilesMirror) {
     SceneObject& tile = box(world, kindPlain);
     tile.rotation = {};
+    setAllFacesTexture(tile, 3);
     runCommand(Id::getBank1);
     const auto grid = [&](const char* x) {
         user.expect("Grid parameters", [x](OpenDialog& dialog) {
@@ -271,6 +272,10 @@ TEST_F(ObjectCommands, GridsTileAndOnlyTheirTilesMirror) {
     grid("1");
     runCommand(Id::gridFromBank1);
     ASSERT_EQ(world.size(), 4u);
+    for (size_t i = 1; i < 4; ++i) {
+        EXPECT_EQ(world[i]->attribute, uint32_t(kindInterior));
+        EXPECT_EQ(std::ranges::count(world[i]->faces, 3, &Face::texture), 12);
+    }
     computeObjectWorldGeometry(tile);
     measureWorldBox(tile);
     EXPECT_EQ(world[3]->position.x - world[2]->position.x,

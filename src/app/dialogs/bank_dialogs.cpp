@@ -49,7 +49,7 @@ Result<void> showBankGridDialog(int place) {
         endByButton(dialog, message, control);
     };
     if (showModalDialog(gridParameters, procedure) != IDOK) return notDone();
-    const auto corner = askGeneratedObjectPlacement();
+    const auto corner = askGeneratedObjectPlacement(numbersOfCopies());
     return corner ? createBankGrid(place, grid, *corner) : notDone();
 }
 
@@ -57,7 +57,7 @@ Result<void> askAndReplaceByBankGrid() {
     if (editor.multipleSelectionMode || editor.addedObjectMode || !currentObject())
         return nothingToDo();
     if (!findBankObject(0)) return notDone();
-    const auto corner = askGeneratedObjectPlacement();
+    const auto corner = askGeneratedObjectPlacement(numbersOfCopies());
     if (!corner) return notDone();
     const auto tiles = replaceByBankGrid(*corner);
     if (!tiles) return tiles.refusal();
