@@ -37,12 +37,21 @@ ScreenRect rectangleOf(const ScriptCall& call) {
             float(call[4].intValue)};
 }
 
+// Else the opposite edge of the picture shines through along this one. Beyond 0 to 1 it repeats.
+void endAtEdge(RenderDevice& device, SamplerState direction, float from, float to) {
+    if (std::min(from, to) >= 0 && std::max(from, to) <= 1)
+        device.d3dDevice->setSamplerState(0, direction, TADDRESS_CLAMP);
+}
+
 void drawQuad(const ScriptCall& call, RenderPreset blending, const ScreenRect& rect,
               Colour colour) {
     if (!checkFinite(call)) return;
     drawOverPicture(blending, [=, texture = call[0].intValue](RenderDevice& device) {
         setTextureStage0(device, texture);
+        endAtEdge(device, SAMP_ADDRESSU, rect.ua, rect.ub);
+        endAtEdge(device, SAMP_ADDRESSV, rect.va, rect.vb);
         drawScreenQuadColored(device, rect, colour);
+        setTextureStage0(device, texture); // which repeats again
     });
 }
 

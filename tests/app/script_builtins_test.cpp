@@ -15,6 +15,7 @@
 #include "platform/window_widget.h"
 #include "player/animation_script.h"
 #include "player/player.h"
+#include "scene/texture_loading.h"
 #include "script_api/scene_builtins.h"
 #include "script_api/script_notes.h"
 #include "script_api/shape_builtins.h"
@@ -366,6 +367,22 @@ TEST_F(ScriptBuiltins, MessagesLeaveWhatTheScriptHasWrittenReadable) {
     }
     EXPECT_GT(red, 50);
     EXPECT_GT(changed, 50);
+}
+
+TEST_F(ScriptBuiltins, APictureEndsAtItsEdgesUnlessItRepeats) {
+    TextureSlot& texture = theScene.textureSlots[1] = whiteTextureSlot(4);
+    for (int texel = 0; texel < 16; ++texel) // the last column and the last row are black
+        if (texel % 4 == 3 || texel / 4 == 3) std::fill_n(&texture.pixels[4 * texel], 3, 0);
+    uploadTexture(theScene, 1);
+    for (const char* end : {"1.0,1.0", "2.0,1.0", "1.0,2.0"}) {
+        play(std::string("Quad(1,100,100,64,64,0.0,0.0,") + end + ");");
+        const auto shown = theRenderDevice.d3dDevice->readTarget();
+        const auto isWhite = [&](int x, int y) {
+            return (shown[(100 + y) * theRenderDevice.width + 100 + x] & 255) > 240;
+        };
+        EXPECT_EQ(isWhite(0, 8), *end == '1') << end;
+        EXPECT_EQ(isWhite(8, 0), end[4] == '1') << end;
+    }
 }
 
 TEST_F(ScriptBuiltins, EscapeIsSeenBetweenCallsWithoutALoop) {
