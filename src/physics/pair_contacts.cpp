@@ -52,28 +52,37 @@ void testSphereBoxPair(const Prop& sphere, const PropTreeNode& box, float margin
 struct BoxFace {
     bool isOfFirst;
     int axis;
+    bool isPassed = false; // only strips along two edges meet, which hold nothing
 };
 
 // The face, of either box, across which they overlap least. Nothing when one separates them.
 std::optional<BoxFace> findFaceOfLeastOverlap(const PropTreeNode& a, const PropTreeNode& b,
                                               float margin) {
     constexpr float tie = 1e-4f; // so that the choice does not flicker between equal faces
+    // By the margins, and by what neighbours are pressed into each other, a stone that falls out of
+    // a wall would stand on the edge of the next one.
+    const float strip = 6 * margin;
     const Vec3 apart = b.centre - a.centre;
     BoxFace best{true, 0};
+    bool isPassed = false;
     float least = std::numeric_limits<float>::max();
     for (const bool isOfFirst : {true, false}) {
         const PropTreeNode &own = isOfFirst ? a : b, &other = isOfFirst ? b : a;
+        int strips = 0;
         for (int k = 0; k < 3; ++k) {
-            const float overlap = own.halfExtents[k] + margin +
-                                  extentAlong(other, own.axes[k], margin) -
-                                  std::abs(dotVec3(own.axes[k], apart));
+            const float half = own.halfExtents[k] + margin;
+            const float otherHalf = extentAlong(other, own.axes[k], margin);
+            const float overlap = half + otherHalf - std::abs(dotVec3(own.axes[k], apart));
             if (!(overlap >= 0)) return std::nullopt;
+            // A thin plank may stand on its edge.
+            if (overlap < std::min({strip, half, otherHalf})) isPassed |= ++strips == 2;
             if (overlap < least - tie) {
                 least = overlap;
                 best = {isOfFirst, k};
             }
         }
     }
+    best.isPassed = isPassed;
     return best;
 }
 
@@ -108,7 +117,7 @@ void clipAgainstFace(const PropTreeNode& box, const PropTreeNode& base, int axis
 void testBoxNodePair(const PropTreeNode& a, const PropTreeNode& b, float margin,
                      PhysicContacts& contacts) {
     const auto face = findFaceOfLeastOverlap(a, b, margin);
-    if (!face) return;
+    if (!face || face->isPassed) return;
     if (!face->isOfFirst) return clipAgainstFace(a, b, face->axis, margin, contacts);
     const size_t first = contacts.size();
     clipAgainstFace(b, a, face->axis, margin, contacts);

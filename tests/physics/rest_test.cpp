@@ -202,6 +202,38 @@ TEST(Rest, BodiesLieOnNarrowAndOnLargerThings) {
     }
 }
 
+// As in a wall whose lowest stones are shot away.
+TEST(Rest, StonesFallBetweenNeighboursThatTouchThem) {
+    for (const float edge : {1.0f, 4.0f})
+        for (const int columns : {3, 5, 9})
+            for (const bool isThrown : {false, true}) {
+                SCOPED_TRACE(testing::Message() << columns << " columns of " << edge);
+                const Shape stone{"stone", propBox, {edge, edge, edge}};
+                Playground ground;
+                ground.addFloor();
+                for (int i = 0; i < 5 * columns; ++i)
+                    if (const int column = i / 5, row = i % 5; column != columns / 2 || row > 1)
+                        ground.add(stone, edge * Vec3{float(column - columns / 2), -0.5f - row, 0});
+                for (Object& object : ground.objects)
+                    isThrown ? throwDown(object.prop) : letGo(object.prop);
+                EXPECT_TRUE(ground.fallsAsleepWithin(300));
+                for (int row = 0; row < 3; ++row)
+                    EXPECT_NEAR(ground.objects[columns / 2 * 5 + row].prop.position.y,
+                                -edge * (0.5f + float(row)), 0.1f);
+            }
+}
+
+TEST(Rest, ThinPlanksStandOnTheEdgesOfOthers) {
+    for (const float thickness : {0.01f, 0.03f, 0.1f}) {
+        const Shape board{"board", propBox, {3, 1, thickness}};
+        Playground ground;
+        ground.addFloor();
+        for (const float height : {0.5f, 1.5f}) letGo(ground.add(board, {0, -height, 0}));
+        EXPECT_TRUE(ground.fallsAsleepWithin(100));
+        EXPECT_NEAR(ground.objects[1].prop.position.y, -1.5f, 0.05f) << thickness;
+    }
+}
+
 TEST(Rest, BodiesOfUnequalSizeDoNotKeepEachOtherAwake) {
     Playground ground;
     ground.addFloor();
