@@ -336,11 +336,56 @@ TEST_F(KeptJoins, CopiesTakeThePlaceOfOriginalsThatAreMovedOn) {
     for (const auto& object : theScene.worldObjects) object->selected = object->name != "HALL";
     EXPECT_TRUE(runUndoable("copy", duplicateObjects));
     editor.multipleSelectionMode = false;
-    for (const char* name : {"ROOM", "PILLAR"}) changePlacement(named(name)).position.z += 4;
+    for (const char* name : {"ROOM", "PILLAR"})
+        changePlacement(named(name)).position += {0.5f, 0, 4};
     combine(named("HALL"), named("ROOM"));
     combine(named("PILLAR"), named("HALL"));
     EXPECT_EQ(measureScene().openEdges, 0u);
-    EXPECT_NEAR(-measureScene().volume, 12 * 4 * 8 + 2 * 5 * 3 * 3 - 2 * 4, 0.01);
+    EXPECT_NEAR(-measureScene().volume, 12 * 4 * 8 + (5 + 5.5) * 3 * 3 - 2 * 4, 0.01);
+}
+
+TEST_F(KeptJoins, ADeletedPillarLeavesAWholeFloorAtOnce) {
+    buildLevel(0, false);
+    const Measures level = measureScene();
+    for (const float x : {3.0f, 11.2f}) { // in one room, and where two share their floor
+        SceneObject& pillar = addBox("PILLAR", 3, {x, -4, 2}, {x + 0.5f, 0, 3});
+        pillar.attribute = kindPlain;
+        combine(pillar, named("HALL"));
+        EXPECT_GT(measureScene().volume, level.volume + 1);
+        makeCurrent(pillar);
+        EXPECT_TRUE(runUndoable("delete", deleteSelection));
+        EXPECT_EQ(takeRemarks(), "");
+        EXPECT_EQ(measureScene().openEdges, 0u) << x;
+        EXPECT_NEAR(measureScene().area, level.area, 0.01) << x;
+        EXPECT_NEAR(changedWalls(named("HALL"), {}), 0, 0.01) << x;
+    }
+}
+
+// Its first box was deleted, and the next one stands where that stood.
+TEST_F(KeptJoins, AWindowThatWasMadeAgainClosesWhenItIsMovedOn) {
+    buildLevel(0, false);
+    combine(addBox("WINDOW", 4, {-1, -3, 1}, {1, -1, 3}), named("HALL"));
+    makeCurrent(named("WINDOW"));
+    EXPECT_TRUE(deleteSelection());
+    combine(addBox("WINDOW", 4, {-1, -3, 1}, {1, -1, 3}), named("HALL"));
+    const Measures level = measureScene();
+    changePlacement(named("WINDOW")).position.z += 3;
+    combine(named("WINDOW"), named("HALL"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_NEAR(measureScene().volume, level.volume, 0.01);
+}
+
+TEST_F(KeptJoins, WhoIsJoinedWithOneThatChangesKeepsItsMesh) {
+    buildLevel(0, false);
+    constexpr Vec3 ownNormal{0, 0.6f, 0.8f}; // as "Smooth Normals" may give
+    for (Vertex& vertex : named("ROOM").vertices) vertex.normal = ownNormal;
+    SceneObject& more = addBox("MORE", 4, {-3, -3, 1}, {1, 0, 4});
+    combine(more, named("HALL"));
+    changePlacement(more).position.z += 1;
+    combine(more, named("HALL"));
+    EXPECT_EQ(measureScene().openEdges, 0u);
+    EXPECT_TRUE(std::ranges::all_of(
+        named("ROOM").vertices, [&](const Vertex& vertex) { return vertex.normal == ownNormal; }));
 }
 
 TEST_F(KeptJoins, ARoomThatIsTurnedWithItsPillarIsJoinedAnewWithTheNext) {
