@@ -111,7 +111,6 @@ Result<void> LevelBoolean::makeWhole(SceneObject& object) const {
     for (const StayingOpening& opening : plan_.staying)
         if (opening.pair.has(&object)) staying.push_back(opening.place);
     Object whole = withLostWalls(object, staying);
-    if (staying.empty()) whole.solid = anchoredInMiddle(whole.solid);
     SolidState state = *whole.solid;
     state.isReshaped = false;
     whole.solid = withState(whole.solid, state);
@@ -169,10 +168,9 @@ Objects LevelBoolean::objectsToCut(SceneObject& tool) const {
         return plan_.isNew({one, &tool, true}) || standsIn(tool, *one);
     };
     const auto others = std::stable_partition(objects.begin(), objects.end(), isCut);
-    const auto isApart = [&, standsInNone = others == objects.begin()](SceneObject* one) {
-        return standsInNone || !mayTouch(PlacedSolid(tool), PlacedSolid(*one));
-    };
-    const auto apart = std::stable_partition(others, objects.end(), std::not_fn(isApart));
+    const auto apart = std::stable_partition(others, objects.end(), [&](SceneObject* one) {
+        return mayTouch(PlacedSolid(tool), PlacedSolid(*one));
+    });
     for (auto one = apart; one != objects.end(); ++one) forgetJoin({*one, &tool, true});
     objects.erase(apart, objects.end());
     return objects;

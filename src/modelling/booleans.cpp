@@ -134,8 +134,6 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
     plan.bMoves = solidB->rank > solidA->rank;
-    // Neighbours that stay as they are when a bevelled room is joined anew rely on that.
-    plan.canSwap = !solidA->isBevelled && !solidB->isBevelled;
     const auto operandOf = [](const Object& object, const SharedSolid& solid) -> Operand {
         return {object, object, object.solid || !isClosed(object) ? solid->mesh() : object};
     };

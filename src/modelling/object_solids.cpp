@@ -136,12 +136,6 @@ SharedSolid withState(const SharedSolid& solid, const SolidState& state) {
     return std::make_shared<const Solid>(*solid, state, solid->openings);
 }
 
-SharedSolid anchoredInMiddle(const SharedSolid& solid) {
-    SolidState state = *solid;
-    state.anchor = computeBoundingBoxCentre(solid->mesh());
-    return withState(solid, state);
-}
-
 Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid,
             const Object& partner, Join::Role role) {
     return {partnersSolid.rank,

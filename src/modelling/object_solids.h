@@ -23,9 +23,6 @@ void forgetOutgrownSolid(Object& object);
 
 SharedSolid withState(const SharedSolid& solid, const SolidState& state);
 
-// For joins that are to be made anew.
-SharedSolid anchoredInMiddle(const SharedSolid& solid);
-
 // With the partner where the two stand now.
 Join joinOf(const Solid& solid, const Object& object, const Solid& partnersSolid,
             const Object& partner, Join::Role role);

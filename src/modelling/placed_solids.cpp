@@ -154,21 +154,10 @@ bool mayTouch(const PlacedSolid& a, const PlacedSolid& b) {
     return boxOf(*a.place, a.solid->mesh()).touches(boxOf(*b.place, b.solid->mesh()));
 }
 
-bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b) {
-    if (!hasFacesWithin(surfaceOf(a), b) && !hasFacesWithin(surfaceOf(b), a)) return false;
-    // Round walls that fit each other may still seem to, where they touch a third one.
-    Plan plan;
-    plan.a = plan.b = KeptPart::inside;
-    const std::optional<Object> common = combineShapes(a, b, plan);
-    constexpr double leastShare = 1e-4;
-    const auto sizeOf = [](const Object& mesh) { return std::abs(volumeOf(mesh)); };
-    return !common || sizeOf(*common) >
-                          leastShare * std::min(sizeOf(a.solid->mesh()), sizeOf(b.solid->mesh()));
-}
-
 bool standsIn(const Object& tool, const Object& object) {
     const PlacedSolid itself(tool), place(object);
-    return mayTouch(itself, place) && haveSpaceInCommon(itself, place);
+    return mayTouch(itself, place) &&
+           (hasFacesWithin(surfaceOf(itself), place) || hasFacesWithin(surfaceOf(place), itself));
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {

@@ -74,8 +74,7 @@ Object surfaceOf(const PlacedSolid& solid); // in its place
 
 bool mayTouch(const PlacedSolid& a, const PlacedSolid& b); // quick
 
-bool haveSpaceInCommon(const PlacedSolid& a, const PlacedSolid& b);
-bool standsIn(const Object& tool, const Object& object); // the same, and quick for most
+bool standsIn(const Object& tool, const Object& object); // they have space in common
 
 // Without what lies in one plane with the walls, on either side of them.
 Object withoutWalls(const Object& surface, const Object& walls);
