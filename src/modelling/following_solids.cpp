@@ -307,9 +307,9 @@ bool refitSolid(Object& object, const Object& before, bool isBevel) {
     // Where a bevelled one passed through itself, it no longer meets its gaps.
     if (!closed && gaps && state.isBevelled) closed = closedShapeOf(joined(object, *gaps));
     if (closed) {
-        // Rounding gives the edges of openings corners that the neighbours lack.
-        const bool areRimsNew = isClosed(joined(before, *gaps)) && !isClosed(joined(object, *gaps));
-        (areRimsNew && !isBevel ? state.isReshaped : state.isBevelled) = true;
+        const auto rest = surfaceWithout(*closed, object.solid->mesh());
+        if (rest && rest->faces.empty()) return true; // other faces on the same walls
+        (isBevel ? state.isBevelled : state.isReshaped) = true;
         if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt) {
             Object merged = mergedMesh(*outer);
             if (isClosed(merged))

@@ -1853,6 +1853,20 @@ TEST_F(GrowingLevel, ABoxThatIsUsedUpByItsJoinOpensNothingBesideIt) {
     EXPECT_NEAR(measuresOf(room).area, 168, 0.01);
 }
 
+TEST_F(GrowingLevel, ARoomWithOtherFacesOnItsWallsIsJoinedAsBefore) {
+    emptyOpenScene();
+    addBox("Hall", {8, 4, 8}, {4, 2, 4});
+    SceneObject& moved = addBox("Room", {6, 5, 7}, {10, 1.5f, 5.5f});
+    addBox("Other room", {6, 5, 7}, {10, 1.5f, -0.5f});
+    for (const auto& [one, other] : {std::pair(0, 1), {2, 0}, {1, 2}}) join(one, other);
+    makeCurrent(*theScene.worldObjects[0]);
+    ASSERT_TRUE(executeMacroLine("LINEARMESH"));
+    changePlacement(moved).position.z -= 1;
+    join(1, 0);
+    EXPECT_NEAR(measureScene().volume, -584, 0.01);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 // Or a large level would take seconds.
 TEST_F(GrowingLevel, OfABevelledLevelOnlyTheNeighboursOfAMovedRoomAreJoinedAnew) {
     emptyOpenScene();
