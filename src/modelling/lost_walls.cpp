@@ -8,6 +8,7 @@
 #include "core/object_geometry.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
+#include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 
 namespace korvane {
@@ -179,17 +180,13 @@ Object lostWalls(const Object& object) {
 
 Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
     Object walls = lostWalls(object);
-    if (!staying.empty()) {
-        const Matrix4 placement = composePlacement(object).positions;
-        std::erase_if(walls.faces, [&](const Face& face) {
-            return std::ranges::all_of(face.indices, [&](uint32_t index) {
-                const Vec3 corner =
-                    transformPointMatrix4(walls.vertices[index].localPosition, placement);
-                return std::ranges::any_of(staying, [&](const Box& box) {
-                    return box.holds(Box{corner, corner});
-                });
-            });
-        });
+    for (const Box& box : staying) {
+        const Vec3 size = box.high - box.low;
+        Object block = buildBoxMesh(size.x, size.y, size.z);
+        block.position = (box.low + box.high) * 0.5f;
+        const auto rest =
+            partOf(walls, KeptPart::outside, PlacedSolid(block), SurfaceCrossing::Touch::grows);
+        if (rest) walls = *rest ? copyWholeObject(**rest) : Object();
     }
     Object whole = withWalls(object, walls);
     if (!object.solid->isReshaped) return whole;
