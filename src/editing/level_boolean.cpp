@@ -178,6 +178,11 @@ Objects LevelBoolean::objectsToCut(SceneObject& tool) const {
 
 LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
     SceneObject &object = *pair.object, &partner = *pair.partner;
+    if (plan_.isNew(pair))
+        for (const auto& [one, other] : {std::pair(&object, &partner), {&partner, &object}})
+            if (auto open = withDoorwaysOf(*other, *one))
+                if (auto stored = replaceMesh(*one, *std::move(open)); !stored)
+                    return stored.refusal();
     auto pieces = csgBooleanObjects(object, partner, BooleanOperation::add);
     if (!pieces) return pieces.refusal();
     const bool meet = pieces->isACut || pieces->isBCut;

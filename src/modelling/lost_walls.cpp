@@ -234,10 +234,25 @@ Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
     return opened;
 }
 
+std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object) {
+    if (!partner.solid || !partner.solid->openings) return std::nullopt;
+    const auto doorways = surfaceWithout(surfaceOf({partner, partner.solid->openings}),
+                                         surfaceOf(PlacedSolid(partner)));
+    if (!doorways || doorways->faces.empty()) return std::nullopt;
+    const Object surface = surfaceOf(PlacedSolid(object));
+    Object opened = withoutPart(surface, withoutWalls(surface, *doorways));
+    if (opened.faces.empty()) return std::nullopt;
+    opened.attribute = object.attribute;
+    Object open = withoutWalls(object, *doorways);
+    copyObjectState(object, open);
+    open.solid = withOpenings(solidOf(object), object, turned(opened));
+    return open;
+}
+
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<PlacedSolid>& staying) {
     return withOpeningsLater(object, *object.solid, [gone, staying](const Object& itself) {
-        return wallsOpenedBy(gone, itself, staying);
+        return turned(wallsOpenedBy(gone, itself, staying));
     });
 }
 

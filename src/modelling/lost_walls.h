@@ -26,6 +26,10 @@ Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<PlacedSolid>& staying);
 
+// The object without its walls in the doorways that others, which are gone, have left in the
+// partner.
+std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object);
+
 // The object with these walls instead.
 Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
                          const std::vector<PlacedSolid>& staying);

@@ -1853,6 +1853,19 @@ TEST_F(GrowingLevel, ABoxThatIsUsedUpByItsJoinOpensNothingBesideIt) {
     EXPECT_NEAR(measuresOf(room).area, 168, 0.01);
 }
 
+TEST_F(GrowingLevel, ADoorwayWhoseDoorWasUsedUpIsOpenInARoomThatEndsThere) {
+    emptyOpenScene();
+    addBox("Hall", {8, 4, 8}, {4, 2, 4});
+    addBox("Passage", {2, 2, 3}, {9, 3, 1.5f});
+    addBox("Room", {4, 4, 5}, {10, 2, 3.5f});
+    addBox("Door", {3, 2, 2}, {8.5f, 3, 2});
+    join(3, 0);
+    join(3, 1);
+    ASSERT_EQ(theScene.worldObjectCount(), 3);
+    join(1, 2);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
 TEST_F(GrowingLevel, ARoomWithOtherFacesOnItsWallsIsJoinedAsBefore) {
     emptyOpenScene();
     addBox("Hall", {8, 4, 8}, {4, 2, 4});
