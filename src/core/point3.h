@@ -34,4 +34,10 @@ inline Point3 normalizePoint3(Point3 a) {
     return length > 0 ? a * (1 / length) : a;
 }
 
+struct Plane {
+    constexpr double heightOf(Point3 p) const { return dotPoint3(normal, p - place); }
+
+    Point3 normal, place; // any of its points
+};
+
 } // namespace korvane

@@ -140,6 +140,27 @@ bool hasOnlySlivers(const Object& mesh, double tolerance) {
     });
 }
 
+void turnPart(CutSurfaces& surfaces, uint32_t tag) {
+    for (Face& face : surfaces.whole.faces)
+        if (face.tag == tag) std::swap(face.indices[1], face.indices[2]);
+    for (size_t i = 0; i < surfaces.mesh.faces.size(); ++i)
+        if (surfaces.whole.faces[surfaces.mesh.sources[i]].tag == tag)
+            std::swap(surfaces.mesh.faces[i][1], surfaces.mesh.faces[i][2]);
+    flipObjectFaces(surfaces.unreached[tag], true);
+    for (auto& [from, to] : surfaces.borders[tag]) std::swap(from, to);
+}
+
+OpenBorders openBordersOf(const CutSurfaces& surfaces) {
+    OpenBorders borders;
+    const std::vector<uint32_t>& pointOf = surfaces.mesh.pointOf;
+    borders.staysThere.resize(pointOf.size());
+    for (uint32_t vertex = 0; vertex < pointOf.size(); ++vertex)
+        if (!surfaces.isNew[vertex]) borders.staysThere[pointOf[vertex]] = true;
+    for (const auto& edges : surfaces.borders)
+        borders.continued.insert(borders.continued.end(), edges.begin(), edges.end());
+    return borders;
+}
+
 class Combination {
 public:
     Combination(const Operand& a, const Operand& b, const Attempt& attempt, double farthest)
@@ -260,34 +281,18 @@ Result<Combination::Cut> Combination::uncover(const Plan& plan) const {
 // the other one needs.
 Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     const Object &a = a_.object, &b = plan.splitsA ? a : b_.object;
-    Object& whole = cut.surfaces.whole;
-    std::array<Object, 2>& unreached = cut.surfaces.unreached;
     // For that, the faces of both must look the same way.
     const uint32_t tool = plan.isToolA() ? 0 : 1;
     const bool isInside = plan.a != plan.b && (tool == 0 ? plan.a : plan.b) == KeptPart::inside;
     const bool isTurned = isInside == (cut.looksInA == cut.looksInB);
-    if (isTurned) {
-        for (Face& face : whole.faces)
-            if (face.tag == tool) std::swap(face.indices[1], face.indices[2]);
-        for (size_t i = 0; i < cut.surfaces.mesh.faces.size(); ++i)
-            if (whole.faces[cut.surfaces.mesh.sources[i]].tag == tool)
-                std::swap(cut.surfaces.mesh.faces[i][1], cut.surfaces.mesh.faces[i][2]);
-        flipObjectFaces(unreached[tool], true);
-    }
+    if (isTurned) turnPart(cut.surfaces, tool);
+    const OpenBorders borders = openBordersOf(cut.surfaces);
     const std::vector<uint32_t> pointOf = cut.surfaces.mesh.pointOf;
-    OpenBorders borders;
-    borders.staysThere.resize(pointOf.size());
-    for (uint32_t vertex = 0; vertex < pointOf.size(); ++vertex)
-        if (!cut.surfaces.isNew[vertex]) borders.staysThere[pointOf[vertex]] = true;
-    for (const uint32_t tag : {0u, 1u})
-        for (const auto& [from, to] : cut.surfaces.borders[tag])
-            borders.continued.push_back(isTurned && tag == tool ? DirectedEdge{to, from}
-                                                                : DirectedEdge{from, to});
     // A cone closes each hole where the unreached faces go on.
     const uint32_t tip = uint32_t(pointOf.size());
     std::vector<Triangle> joinedFaces;
     for (const auto& [from, to] : borders.continued) joinedFaces.push_back({from, to, tip});
-    const RegionFiller filler(whole, std::move(cut.surfaces.mesh),
+    const RegionFiller filler(cut.surfaces.whole, std::move(cut.surfaces.mesh),
                               {.byTag = true, .keepsBorders = true, .farthest = farthest_},
                               borders);
     const MeetingFrame frameA(a, a.position), frameB(b, a.position);
@@ -297,7 +302,7 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     pieces.lookedAlike = cut.looksInA == cut.looksInB;
     for (const bool isA : {true, false}) {
         FilledMesh filling = filler.result(isA ? 0 : 1);
-        Object &filled = filling.object, piece = std::move(unreached[isA ? 0 : 1]);
+        Object &filled = filling.object, piece = std::move(cut.surfaces.unreached[isA ? 0 : 1]);
         const size_t faceCount = filled.faces.size() + piece.faces.size();
         if (faceCount == 0) continue;
         const auto fits = checkMeshSize(filled.vertices.size() + piece.vertices.size(), faceCount);

@@ -17,21 +17,21 @@ public:
 
     explicit FaceColumn(const TriangleCorners& triangle)
         : corners_{toPoint3(triangle[0]), toPoint3(triangle[1]), toPoint3(triangle[2])},
-          normal_(
-              normalizePoint3(crossPoint3(corners_[2] - corners_[0], corners_[1] - corners_[0]))) {
+          plane_{normalizePoint3(crossPoint3(corners_[2] - corners_[0], corners_[1] - corners_[0])),
+                 corners_[0]} {
         for (int k = 0; k < 3; ++k)
             inwards_[k] =
-                normalizePoint3(crossPoint3(corners_[(k + 1) % 3] - corners_[k], normal_));
+                normalizePoint3(crossPoint3(corners_[(k + 1) % 3] - corners_[k], plane_.normal));
     }
 
-    Vec3 normal() const { return toVec3(normal_); }
+    Vec3 normal() const { return toVec3(plane_.normal); }
 
     // Nothing is projected onto a face that stands upright on this one.
     bool isFacing(Vec3 otherNormal) const {
         return std::abs(dotVec3(otherNormal, normal())) > 0.05f;
     }
 
-    double heightOf(Vec3 p) const { return dotPoint3(toPoint3(p) - corners_[0], normal_); }
+    double heightOf(Vec3 p) const { return plane_.heightOf(toPoint3(p)); }
 
     // From the wall over the edge that starts at a corner; negative outside.
     double insideOf(int edge, Point3 p) const {
@@ -51,7 +51,7 @@ public:
 
 private:
     std::array<Point3, 3> corners_, inwards_;
-    Point3 normal_;
+    Plane plane_;
 };
 
 } // namespace korvane

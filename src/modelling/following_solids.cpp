@@ -40,11 +40,6 @@ Object joined(const Object& mesh, const Object& gaps) {
 
 // --- Where the walls of a solid go with the vertices of its mesh ---------------------------------
 
-struct Plane {
-    Point3 normal, place;
-    double heightOf(Point3 p) const { return dotPoint3(normal, p - place); }
-};
-
 using Corners = std::array<Point3, 3>;
 
 Corners cornersOf(const Object& mesh, const Face& face) {

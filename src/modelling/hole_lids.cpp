@@ -17,14 +17,6 @@ namespace {
 constexpr size_t mostEdges = 1000;                  // around all holes; loose triangles have more
 constexpr double leastSine = 1e-3, bluntSine = 0.1; // between the normals of two planes
 
-struct Plane {
-    Point3 normal, place;
-
-    bool holds(Point3 p, double tolerance) const {
-        return std::abs(dotPoint3(normal, p - place)) <= tolerance;
-    }
-};
-
 bool areParallel(Point3 normal, Point3 other, double sine = leastSine) {
     return lengthPoint3(crossPoint3(normal, other)) < sine;
 }
@@ -115,8 +107,9 @@ bool Lids::isEdgeOfSheet(const Rim& rim) const {
 }
 
 bool Lids::isIn(const Plane& plane, const Rim& rim) const {
-    return std::ranges::all_of(
-        rim, [&](const RimPoint& p) { return plane.holds(points[p.point], tolerance_); });
+    return std::ranges::all_of(rim, [&](const RimPoint& p) {
+        return std::abs(plane.heightOf(points[p.point])) <= tolerance_;
+    });
 }
 
 // Where several walls are lost, each has left a part of the rim in its plane: the edges of walls
@@ -135,7 +128,7 @@ bool Lids::splitOffWall(const Rim& rim) {
         const Plane plane{normalizePoint3(across), at(i)};
         size_t end = i;
         double length = 0;
-        while (end < i + count - 2 && plane.holds(at(end + 1), tolerance_) &&
+        while (end < i + count - 2 && std::abs(plane.heightOf(at(end + 1))) <= tolerance_ &&
                !areParallel(plane.normal, rim[end % count].behind)) {
             length += lengthPoint3(at(end + 1) - at(end));
             ++end;

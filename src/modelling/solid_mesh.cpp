@@ -242,11 +242,6 @@ void SolidMesh::joinPointsTo(const SolidMesh& other, double tolerance) {
 bool sharePlanes(SolidMesh& a, SolidMesh& b, double tolerance) {
     constexpr size_t mostPlanes = 200;
     constexpr uint32_t none = ~0u;
-    struct Plane {
-        Point3 normal;
-        double distance;
-        double heightOf(Point3 p) const { return dotPoint3(normal, p) - distance; }
-    };
     const std::array meshes{&a, &b};
     struct Seed {
         double area;
@@ -274,8 +269,7 @@ bool sharePlanes(SolidMesh& a, SolidMesh& b, double tolerance) {
         planeOf[i][face] = uint32_t(plane - planes.begin());
         if (plane != planes.end()) continue;
         if (planes.size() == mostPlanes) return false;
-        const Point3 normal = mesh.normals[face];
-        planes.push_back({normal, dotPoint3(normal, mesh.points[mesh.faces[face][0]])});
+        planes.push_back({mesh.normals[face], mesh.points[mesh.faces[face][0]]});
     }
     for (const int i : {0, 1}) {
         SolidMesh& mesh = *meshes[i];
