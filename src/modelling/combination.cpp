@@ -223,7 +223,7 @@ Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& mes
     bool bMoves = plan.bMoves;
     Touch touch = plan.touch;
     const SolidMesh &moved = bMoves ? b : a, &still = bMoves ? a : b;
-    if (plan.canSwap && !Growth(moved, still.box).isEven && Growth(still, moved.box).isEven) {
+    if (!Growth(moved, still.box).isEven && Growth(still, moved.box).isEven) {
         bMoves = !bMoves;
         touch = Touch::grows;
     }

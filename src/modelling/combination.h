@@ -26,7 +26,6 @@ struct Plan {
     KeptPart a = KeptPart::nothing, b = KeptPart::nothing;
     SurfaceCrossing::Touch touch = SurfaceCrossing::Touch::shrinks; // of a, or of b
     bool bMoves = false;
-    bool canSwap = true;  // the two, when faces lie in one plane
     bool splitsA = false; // then both pieces are parts of a
 
     // Whether the piece of the cutting object ends up looking the same way as the other one, or the

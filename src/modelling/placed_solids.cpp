@@ -129,7 +129,7 @@ Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const
     Plan plan;
     plan.a = kept;
     plan.touch = touch;
-    plan.canSwap = plan.turnsTool = false;
+    plan.turnsTool = false;
     auto within = combine({surface, surface, surface}, {*solid.place, shape, shape}, plan);
     if (!within) return within.refusal();
     return std::move(within->a);
