@@ -2,178 +2,283 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "core/enclosure.h"
-#include "core/flip.h"
 #include "core/object_geometry.h"
-#include "core/precision.h"
+#include "core/outline.h"
+#include "core/point3.h"
 #include "modelling/directed_edges.h"
-#include "modelling/hole_lids.h"
 #include "modelling/joined_mesh.h"
 #include "modelling/object_solids.h"
-#include "modelling/rebuild.h"
-#include "modelling/solid_tree.h"
+#include "modelling/plane_axes.h"
 
 namespace korvane {
 namespace {
 
-constexpr double mostRounding = 0.025; // beyond, single precision leaves no shape to close
-constexpr size_t mostWalls = 100;
+constexpr size_t mostEdges = 1000;                  // around all holes; loose triangles have more
+constexpr double leastSine = 1e-3, bluntSine = 0.1; // between the normals of two planes
 
-using Polyhedron = std::vector<SolidPolygon>; // convex, with its fronts inwards
+bool areParallel(Point3 normal, Point3 other, double sine = leastSine) {
+    return lengthPoint3(crossPoint3(normal, other)) < sine;
+}
 
-// The planes of the faces, the largest first. Nothing unless the whole mesh lies on the side to
-// which each of them looks: then it is a part of a convex room.
-std::vector<SolidBspNode> findWalls(const JoinedMesh& mesh, const std::vector<Point3>& points,
-                                    double tolerance) {
-    std::vector<std::pair<double, SolidBspNode>> faces;
+struct RimPoint {
+    uint32_t point;
+    Point3 behind; // the normal of the face behind the edge that begins here
+};
+
+using Rim = std::vector<RimPoint>; // closed, in the direction of its lid
+
+class Lids {
+public:
+    Lids(const Object& object, const JoinedMesh& mesh, double tolerance);
+
+    bool make(double largestGuess); // false when a rim allows none
+
+    std::vector<Point3> points; // of the mesh, and new ones
+    std::vector<Triangle> faces;
+
+private:
+    struct Wall {
+        Plane plane;
+        std::vector<Rim> rims; // a ring has two
+    };
+
+    Point3 areaOf(const Rim& rim) const; // twice that of a lid, in the direction in which it looks
+    Plane planeOf(const Rim& rim) const { return {normalizePoint3(areaOf(rim)), firstOf(rim)}; }
+    Point3 firstOf(const Rim& rim) const { return points[rim[0].point]; }
+    bool isEdgeOfSheet(const Rim& rim) const;
+    bool isIn(const Plane& plane, const Rim& rim) const;
+    bool splitOffWall(const Rim& rim);
+    bool splitAtCorner(const Rim& rim);
+    bool closeByEars(Rim rim, double largest);
+    bool fill(const Wall& wall);
+
+    double tolerance_;
+    double meshArea_ = 0;   // twice
+    std::vector<Rim> rims_; // still open
+};
+
+Lids::Lids(const Object& object, const JoinedMesh& mesh, double tolerance) : tolerance_(tolerance) {
+    for (const uint32_t vertex : mesh.vertexAt)
+        points.push_back(toPoint3(object.vertices[vertex].localPosition));
+    std::vector<EdgeEntry> edges;
+    std::map<DirectedEdge, Point3> normals;
+    for (const auto& [a, b] : findOpenEdges(mesh.faces, points.size())) {
+        edges.push_back({b, a});
+        normals[{a, b}] = {};
+    }
     for (const auto& [a, b, c] : mesh.faces) {
-        const Point3 area = crossPoint3(points[b] - points[a], points[c] - points[a]);
-        const double size = lengthPoint3(area);
-        if (size < precisionEpsilons.distanceEpsilon) continue;
-        const Point3 outwards = area * (1 / size);
-        faces.push_back({size, {outwards, -dotPoint3(outwards, points[a])}});
+        const Point3 area = crossPoint3(points[c] - points[a], points[b] - points[a]);
+        meshArea_ += lengthPoint3(area);
+        for (const DirectedEdge& edge : {DirectedEdge{a, b}, {b, c}, {c, a}})
+            if (const auto found = normals.find(edge); found != normals.end())
+                found->second = normalizePoint3(area);
     }
-    std::ranges::stable_sort(faces, std::greater(), [](const auto& face) { return face.first; });
-    std::vector<SolidBspNode> walls;
-    for (const auto& face : faces) {
-        const SolidBspNode& wall = face.second;
-        const auto isSame = [&](const SolidBspNode& other) {
-            return dotPoint3(other.normal, wall.normal) > 1 - 1e-6 &&
-                   std::abs(other.distance - wall.distance) < 10 * tolerance;
-        };
-        if (std::ranges::any_of(walls, isSame)) continue;
-        const auto isBeyond = [&](Point3 p) { return wall.heightOf(p) > 10 * tolerance; };
-        if (std::ranges::any_of(points, isBeyond) || walls.size() == mostWalls) return {};
-        walls.push_back(wall);
+    for (const Outline& outline : traceOutlines(edges)) {
+        Rim& rim = rims_.emplace_back();
+        for (size_t i = 0; i < outline.size(); ++i)
+            rim.push_back({outline[i], normals[{outline[(i + 1) % outline.size()], outline[i]}]});
     }
-    return walls;
 }
 
-// Around the points. Its sides are parallel to the largest wall, and to the
-// longest edge there is around a hole. Nothing when the points are flat.
-Polyhedron boxAlong(const SolidBspNode& wall, const std::vector<DirectedEdge>& rims,
-                    const std::vector<Point3>& points, double tolerance) {
-    Point3 along;
-    for (const auto& [a, b] : rims) {
-        const Point3 edge = points[b] - points[a];
-        const Point3 inPlane = edge - wall.normal * dotPoint3(edge, wall.normal);
-        if (lengthPoint3(inPlane) > lengthPoint3(along)) along = inPlane;
+Point3 Lids::areaOf(const Rim& rim) const {
+    const Point3 first = firstOf(rim);
+    Point3 area;
+    for (size_t i = 1; i + 1 < rim.size(); ++i)
+        area = area + crossPoint3(points[rim[i + 1].point] - first, points[rim[i].point] - first);
+    return area;
+}
+
+// A lid would lie on the back of the faces beside it, as below a landscape. That of a hole goes on
+// where they end, and that of a hall without its ceiling stands upright on them. In a crack it may
+// lie in any way.
+bool Lids::isEdgeOfSheet(const Rim& rim) const {
+    constexpr double leastShare = 0.25; // of the area of the mesh
+    const Point3 area = areaOf(rim), normal = normalizePoint3(area);
+    if (lengthPoint3(area) < leastShare * meshArea_) return false;
+    double alike = 0, length = 0;
+    for (size_t i = 0; i < rim.size(); ++i) {
+        const double edge =
+            lengthPoint3(points[rim[(i + 1) % rim.size()].point] - points[rim[i].point]);
+        alike += edge * dotPoint3(rim[i].behind, normal);
+        length += edge;
     }
-    std::array<Point3, 3> axes;
-    axes[0] = wall.normal;
-    axes[1] = normalizePoint3(along);
-    axes[2] = crossPoint3(axes[0], axes[1]);
-    std::array<double, 3> low, high;
-    for (int k = 0; k < 3; ++k) {
-        const auto [least, most] =
-            std::ranges::minmax(points, {}, [&](Point3 p) { return dotPoint3(axes[k], p); });
-        low[k] = dotPoint3(axes[k], least);
-        high[k] = dotPoint3(axes[k], most);
-        if (high[k] - low[k] < 4 * tolerance) return {};
+    return alike < -0.5 * length;
+}
+
+bool Lids::isIn(const Plane& plane, const Rim& rim) const {
+    return std::ranges::all_of(rim, [&](const RimPoint& p) {
+        return std::abs(plane.heightOf(points[p.point])) <= tolerance_;
+    });
+}
+
+// Where several walls are lost, each has left a part of the rim in its plane: the edges of walls
+// that met it. The longest such part becomes a rim of its own.
+bool Lids::splitOffWall(const Rim& rim) {
+    const size_t count = rim.size();
+    if (count < 5) return false;
+    const auto at = [&](size_t i) { return points[rim[i % count].point]; };
+    size_t first = 0, edges = 0;
+    double longest = 0;
+    Point3 normal;
+    for (size_t i = 0; i < count; ++i) {
+        const Point3 across =
+            crossPoint3(normalizePoint3(at(i + 2) - at(i + 1)), normalizePoint3(at(i + 1) - at(i)));
+        if (lengthPoint3(across) < leastSine) continue;
+        const Plane plane{normalizePoint3(across), at(i)};
+        size_t end = i;
+        double length = 0;
+        while (end < i + count - 2 && std::abs(plane.heightOf(at(end + 1))) <= tolerance_ &&
+               !areParallel(plane.normal, rim[end % count].behind)) {
+            length += lengthPoint3(at(end + 1) - at(end));
+            ++end;
+        }
+        if (end < i + 3 || length <= longest) continue; // two edges always lie in one
+        first = i, edges = end - i, longest = length, normal = plane.normal;
     }
-    const auto corner = [&](int number) {
-        Point3 place;
-        for (int k = 0; k < 3; ++k) place = place + axes[k] * (number >> k & 1 ? high[k] : low[k]);
-        return place;
+    if (edges == 0) return false;
+    Rim wall = rim;
+    std::rotate(wall.begin(), wall.begin() + ptrdiff_t(first), wall.end());
+    Rim rest(wall.begin() + ptrdiff_t(edges), wall.end());
+    rest.insert(rest.begin(), {wall[0].point, normal});
+    wall.resize(edges + 1);
+    rims_.push_back(std::move(wall));
+    rims_.push_back(std::move(rest));
+    return true;
+}
+
+// A hole around an edge of the object, or around a corner: the walls there go on as far as they
+// meet.
+bool Lids::splitAtCorner(const Rim& rim) {
+    std::vector<Rim> walls;
+    const auto turns = [&](size_t i) {
+        const RimPoint& last = rim[(i + rim.size() - 1) % rim.size()];
+        return !areParallel(rim[i].behind, last.behind, bluntSine);
     };
-    Polyhedron box;
-    for (const std::array<int, 4>& side : {std::array{0, 2, 3, 1},
-                                           {4, 5, 7, 6},
-                                           {0, 1, 5, 4},
-                                           {2, 6, 7, 3},
-                                           {0, 4, 6, 2},
-                                           {1, 3, 7, 5}})
-        box.push_back({corner(side[0]), corner(side[1]), corner(side[2]), corner(side[3])});
-    return box;
-}
-
-// Cuts off what lies in front of the wall, and closes the cut.
-void cutOff(Polyhedron& solid, const SolidBspNode& wall) {
-    SolidPolygon rim;
-    Polyhedron rest;
-    bool isCut = false;
-    for (const SolidPolygon& polygon : solid) {
-        SolidPolygon behind = splitPolygon(polygon, wall).back;
-        isCut = isCut || sideOfPolygon(polygon, wall) != PolygonSide::back;
-        if (behind.empty()) continue;
-        for (const Point3 p : behind)
-            if (std::abs(wall.heightOf(p)) <= planeTolerance) rim.push_back(p);
-        rest.push_back(std::move(behind));
+    size_t first = 0;
+    while (first < rim.size() && !turns(first)) ++first;
+    for (size_t i = first; i < first + rim.size(); ++i) {
+        const RimPoint& point = rim[i % rim.size()];
+        if (turns(i % rim.size())) {
+            if (!walls.empty()) walls.back().push_back(point);
+            walls.emplace_back();
+        }
+        if (walls.empty()) return false;
+        walls.back().push_back(point);
     }
-    if (!isCut || rim.size() < 3) return;
-    Point3 middle;
-    for (const Point3 p : rim) middle = middle + p * (1.0 / double(rim.size()));
-    const Point3 u = normalizePoint3(rim[0] - middle), v = crossPoint3(wall.normal, u);
-    const auto angle = [&](Point3 p) {
-        return std::atan2(dotPoint3(p - middle, v), dotPoint3(p - middle, u));
-    };
-    std::ranges::sort(rim, {}, angle);
-    const auto isSame = [](Point3 p, Point3 q) { return lengthPoint3(p - q) < planeTolerance; };
-    rim.erase(std::unique(rim.begin(), rim.end(), isSame), rim.end());
-    while (rim.size() > 1 && isSame(rim.front(), rim.back())) rim.pop_back();
-    if (rim.size() >= 3) rest.push_back(std::move(rim));
-    solid = std::move(rest);
-}
-
-// Of a part of a convex shape, which may be open.
-bool looksIntoItself(const Object& mesh) {
-    const Point3 middle = toPoint3(computeVertexCentroid(mesh));
-    double volume = 0;
-    for (const Face& face : mesh.faces) {
-        const auto corner = [&](int k) {
-            return toPoint3(mesh.corner(face, k).localPosition) - middle;
+    if (walls.size() != 2 && walls.size() != 3) return false;
+    walls.back().push_back(rim[first]);
+    if (walls.size() == 3) {
+        const Point3 a = walls[0][0].behind, b = walls[1][0].behind, c = walls[2][0].behind;
+        const double volume = dotPoint3(a, crossPoint3(b, c));
+        if (std::abs(volume) < bluntSine) return false;
+        const auto distance = [&](const Rim& wall) {
+            return dotPoint3(wall[0].behind, points[wall[0].point]);
         };
-        volume += dotPoint3(corner(0), crossPoint3(corner(1), corner(2)));
+        const Point3 corner =
+            (crossPoint3(b, c) * distance(walls[0]) + crossPoint3(c, a) * distance(walls[1]) +
+             crossPoint3(a, b) * distance(walls[2])) *
+            (1 / volume);
+        for (Rim& wall : walls) wall.push_back({uint32_t(points.size()), {}});
+        points.push_back(corner);
     }
-    return volume > 0;
+    // On the other side of the rim are the walls themselves.
+    for (const Rim& wall : walls)
+        if (!isIn(planeOf(wall), wall) || dotPoint3(planeOf(wall).normal, wall[0].behind) < 0.9)
+            return false;
+    std::ranges::move(walls, std::back_inserter(rims_));
+    return true;
+}
+
+// The smallest triangle first, so that a crack is sewn up.
+bool Lids::closeByEars(Rim rim, double largest) {
+    double area = 0;
+    while (rim.size() >= 3) {
+        const auto at = [&](size_t i) { return rim[i % rim.size()].point; };
+        const auto areaAt = [&](size_t i) {
+            const Point3 tip = points[at(i + 1)];
+            return lengthPoint3(crossPoint3(points[at(i)] - tip, points[at(i + 2)] - tip)) / 2;
+        };
+        size_t ear = 0;
+        for (size_t i = 1; i < rim.size(); ++i)
+            if (areaAt(i) < areaAt(ear)) ear = i;
+        area += areaAt(ear);
+        faces.push_back({at(ear), at(ear + 1), at(ear + 2)});
+        rim.erase(rim.begin() + ptrdiff_t((ear + 1) % rim.size()));
+    }
+    return area <= largest;
+}
+
+bool Lids::fill(const Wall& wall) {
+    std::vector<DirectedEdge> outline;
+    Point3 area;
+    for (const Rim& rim : wall.rims) {
+        for (size_t i = 0; i < rim.size(); ++i) {
+            const auto [a, b] =
+                outline.emplace_back(DirectedEdge{rim[i].point, rim[(i + 1) % rim.size()].point});
+            area = area + crossPoint3(points[b] - wall.plane.place, points[a] - wall.plane.place);
+        }
+    }
+    const PlaneAxes axes(toVec3(normalizePoint3(area)));
+    std::vector<PlanePoint> places;
+    for (const Point3 point : points) places.push_back(axes.placeOf(point));
+    ConstrainedDelaunay delaunay;
+    return delaunay.fill(places, outline, faces);
+}
+
+bool Lids::make(double largestGuess) {
+    if (std::ranges::any_of(rims_, [&](const Rim& rim) { return isEdgeOfSheet(rim); }))
+        return false;
+    std::vector<Wall> walls;
+    while (!rims_.empty()) {
+        const Rim rim = std::move(rims_.back());
+        rims_.pop_back();
+        const Plane plane = planeOf(rim);
+        if (isIn(plane, rim)) {
+            auto wall = std::ranges::find_if(
+                walls, [&](const Wall& known) { return isIn(known.plane, rim); });
+            if (wall == walls.end()) wall = walls.insert(wall, {plane, {}});
+            wall->rims.push_back(rim);
+        } else if (!splitOffWall(rim) && !splitAtCorner(rim) && !closeByEars(rim, largestGuess)) {
+            return false;
+        }
+    }
+    // The rim of a crack may cross itself.
+    return std::ranges::all_of(walls, [&](const Wall& wall) {
+        return fill(wall) || std::ranges::all_of(wall.rims, [&](const Rim& rim) {
+                   return closeByEars(rim, largestGuess);
+               });
+    });
+}
+
+// With flat lids: lost walls come back as they were, also where several met, and walls around a
+// hole go on until they meet. Any other lid is a guess, and may have the given area. Nothing when a
+// hole stays, for loose triangles, and for a sheet such as a landscape. Only places and faces.
+std::optional<Object> withHolesClosed(const Object& object, double largestGuess) {
+    const double tolerance = roundingOf(object);
+    const JoinedMesh mesh(object, float(tolerance));
+    if (findOpenEdges(mesh.faces, mesh.vertexAt.size()).size() > mostEdges) return std::nullopt;
+    Lids made(object, mesh, 4 * tolerance);
+    if (!made.make(largestGuess)) return std::nullopt;
+    Object closed;
+    for (const Point3 point : made.points)
+        closed.vertices.push_back({.localPosition = toVec3(point)});
+    for (const Triangle& corners : mesh.faces) closed.faces.push_back({.indices = corners});
+    for (const Triangle& corners : made.faces) closed.faces.push_back({.indices = corners});
+    return closed;
 }
 
 } // namespace
-
-std::optional<Object> guessSolid(const Object& room) {
-    const double tolerance = roundingOf(room);
-    if (tolerance > mostRounding) return std::nullopt;
-    if (!looksIntoItself(room)) {
-        Object turned = bareMesh(room);
-        turned.position = room.position;
-        flipObjectFaces(turned, false);
-        if (!looksIntoItself(turned)) return std::nullopt; // flat
-        std::optional<Object> guess = guessSolid(turned);
-        if (guess) flipObjectFaces(*guess, true);
-        return guess;
-    }
-    const JoinedMesh mesh(room, float(tolerance));
-    const std::vector<DirectedEdge> rims = findOpenEdges(mesh.faces, mesh.vertexAt.size());
-    if (rims.empty()) return std::nullopt;
-    std::vector<Point3> points;
-    for (const uint32_t vertex : mesh.vertexAt)
-        points.push_back(toPoint3(room.vertices[vertex].localPosition));
-    const std::vector<SolidBspNode> walls = findWalls(mesh, points, tolerance);
-    if (walls.empty()) return std::nullopt;
-    Polyhedron solid = boxAlong(walls[0], rims, points, tolerance);
-    if (solid.empty()) return std::nullopt;
-    for (const SolidBspNode& wall : walls) cutOff(solid, wall);
-
-    Object closed;
-    for (const SolidPolygon& polygon : solid) {
-        const uint32_t first = closed.vertexCount();
-        for (const Point3 p : polygon) closed.vertices.push_back({.localPosition = toVec3(p)});
-        for (uint32_t k = 2; k < polygon.size(); ++k)
-            closed.faces.push_back({.indices = {first, first + k - 1, first + k}});
-    }
-    Object plain = optimizeObject(closed);
-    if (!isClosed(plain)) return std::nullopt;
-    return plain;
-}
 
 std::optional<Object> closedShapeOf(const Object& mesh) {
     constexpr double crack = 0.01; // part of the area
     std::optional<Object> closed =
         withHolesClosed(mesh, mesh.solid ? HUGE_VAL : crack * areaOf(mesh));
     if (closed) closed = mergedMesh(*closed);
-    if (closed && isClosed(*closed) && enclosesSpace(*closed)) return closed;
-    return guessSolid(mesh);
+    if (!closed || !isClosed(*closed) || !enclosesSpace(*closed)) return std::nullopt;
+    return closed;
 }
 
 } // namespace korvane

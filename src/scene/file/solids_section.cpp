@@ -16,7 +16,6 @@
 #include "core/point_grid.h"
 #include "core/position_quantiser.h"
 #include "core/vector_stream.h"
-#include "modelling/closed_shape.h"
 #include "modelling/lost_walls.h"
 #include "platform/parallel.h"
 #include "scene/file/sections.h"
@@ -38,10 +37,6 @@ enum SolidFlags : uint8_t {
     isTurned = 64,
     isBevelled = 128
 };
-
-// A guess has lost the size of its room: it goes before all newer ones, for each part of the floors
-// that such rooms had in common still lies in one of them.
-constexpr float sizeOfGuess = std::numeric_limits<float>::max();
 
 // The packed forms round the corners of meshes. Those of rooms that are still whole go back to
 // their places too, or no floor would lie in one plane with that of another room; but a mesh of
@@ -323,21 +318,6 @@ void renumber(std::vector<StoredSolid>& solids) {
     });
 }
 
-// For rooms from files without solids. Some of their walls were deleted.
-void guessSolids(SceneReading& reading) {
-    const ObjectList& rooms = reading.file.worldObjects;
-    std::vector<std::optional<Object>> guesses(rooms.size());
-    reading.work.forEach(rooms.size(), [&](size_t i) {
-        if (rooms[i]->attribute == kindInterior) guesses[i] = guessSolid(*rooms[i]);
-    });
-    for (size_t i = 0; i < rooms.size(); ++i)
-        if (guesses[i])
-            reading.solids.push_back({.object = rooms[i].get(),
-                                      .mesh = *std::move(guesses[i]),
-                                      .state = {.rank = {.size = sizeOfGuess}}});
-    rankByPlace(reading.solids);
-}
-
 } // namespace
 
 Result<void> writeSolids(SceneWriting& writing) {
@@ -524,10 +504,7 @@ Result<void> readJoins(SceneReading& reading) {
 void giveSolids(SceneReading& reading) {
     std::vector<StoredSolid>& solids = reading.solids;
     const bool haveJoins = reading.header.joinsVersion != 0;
-    if (reading.header.solidsVersion == 0)
-        guessSolids(reading);
-    else if (reading.header.geometryPacking != unquantised)
-        undoRounding(solids, reading.work);
+    if (reading.header.geometryPacking != unquantised) undoRounding(solids, reading.work);
     std::erase_if(solids, [](const StoredSolid& solid) { return solid.mesh.faces.empty(); });
     renumber(solids);
     reading.work.forEach(solids.size(), [&](size_t i) {
