@@ -9,9 +9,9 @@
 #include "core/outline.h"
 #include "core/point3.h"
 #include "modelling/directed_edges.h"
-#include "modelling/joined_mesh.h"
 #include "modelling/object_solids.h"
 #include "modelling/plane_axes.h"
+#include "modelling/welded_mesh.h"
 
 namespace korvane {
 namespace {
@@ -32,7 +32,7 @@ using Rim = std::vector<RimPoint>; // closed, in the direction of its lid
 
 class Lids {
 public:
-    Lids(const Object& object, const JoinedMesh& mesh, double tolerance);
+    Lids(const Object& object, const WeldedMesh& mesh, double tolerance);
 
     bool make(double largestGuess); // false when a rim allows none
 
@@ -60,7 +60,7 @@ private:
     std::vector<Rim> rims_; // still open
 };
 
-Lids::Lids(const Object& object, const JoinedMesh& mesh, double tolerance) : tolerance_(tolerance) {
+Lids::Lids(const Object& object, const WeldedMesh& mesh, double tolerance) : tolerance_(tolerance) {
     for (const uint32_t vertex : mesh.vertexAt)
         points.push_back(toPoint3(object.vertices[vertex].localPosition));
     std::vector<EdgeEntry> edges;
@@ -258,7 +258,7 @@ bool Lids::make(double largestGuess) {
 // hole stays, for loose triangles, and for a sheet such as a landscape. Only places and faces.
 std::optional<Object> withHolesClosed(const Object& object, double largestGuess) {
     const double tolerance = roundingOf(object);
-    const JoinedMesh mesh(object, float(tolerance));
+    const WeldedMesh mesh(object, float(tolerance));
     if (findOpenEdges(mesh.faces, mesh.vertexAt.size()).size() > mostEdges) return std::nullopt;
     Lids made(object, mesh, 4 * tolerance);
     if (!made.make(largestGuess)) return std::nullopt;

@@ -111,12 +111,12 @@ void appendJoinedFaces(const FilledMesh& piece, const std::vector<uint32_t>& poi
 CutSurfaces joinCuts(CutSurfaces a, CutSurfaces b, uint32_t tagOfB, double tolerance) {
     setAllFaceTags(b.whole, 1);
     CutSurfaces both = std::move(a);
-    const JoinedMesh meshOfA = std::move(both.mesh);
+    const WeldedMesh meshOfA = std::move(both.mesh);
     const uint32_t firstOfB = both.whole.vertexCount();
     appendMesh(b.whole, both.whole);
     both.ownPlaces.insert(both.ownPlaces.end(), b.ownPlaces.begin(), b.ownPlaces.end());
     both.isNew.insert(both.isNew.end(), b.isNew.begin(), b.isNew.end());
-    both.mesh = JoinedMesh(both.whole, float(tolerance));
+    both.mesh = WeldedMesh(both.whole, float(tolerance));
     both.unreached[1] = std::move(b.unreached[tagOfB]);
     both.borders[1] = std::move(b.borders[tagOfB]);
     both.isCut[1] = b.isCut[tagOfB];

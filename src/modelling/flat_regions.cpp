@@ -23,7 +23,7 @@ Shape shapeOf(Point3 a, Point3 b, Point3 c) {
 
 } // namespace
 
-FlatRegions::FlatRegions(const Object& object, const JoinedMesh& mesh,
+FlatRegions::FlatRegions(const Object& object, const WeldedMesh& mesh,
                          const RebuildOptions& options)
     : isSliver_(mesh.faces.size()) {
     const uint32_t faceCount = uint32_t(mesh.faces.size());

@@ -4,14 +4,14 @@
 
 #include <span>
 
-#include "modelling/joined_mesh.h"
 #include "modelling/rebuild.h"
+#include "modelling/welded_mesh.h"
 
 namespace korvane {
 
 class FlatRegions {
 public:
-    FlatRegions(const Object& object, const JoinedMesh& mesh, const RebuildOptions& options);
+    FlatRegions(const Object& object, const WeldedMesh& mesh, const RebuildOptions& options);
 
     // In the order of their first faces. Faces without width go with a neighbour, or into no region
     // when they have none and borders need not be kept.

@@ -31,7 +31,7 @@ std::optional<Object> gapsOf(const Object& object) {
     return withCornersOf(object, *gaps, true);
 }
 
-Object joined(const Object& mesh, const Object& gaps) {
+Object together(const Object& mesh, const Object& gaps) {
     Object whole = bareMesh(gaps);
     appendMesh(bareMesh(mesh), whole);
     whole.position = mesh.position;
@@ -230,11 +230,11 @@ Shape newShapeOf(const Object& mesh, bool hasOpenings) {
 Shape shapeAfterMove(const Object& before, const Object& now) {
     const SharedSolid& known = before.solid->openings;
     if (const std::optional<Object> gaps = gapsOf(before)) {
-        if (auto closed = closedMesh(joined(now, *gaps)))
+        if (auto closed = closedMesh(together(now, *gaps)))
             return {*std::move(closed), known ? copyWholeObject(known->mesh()) : Object()};
         const MovedWalls moved(before, now);
         // A gap may lie on a wall now. Both stay, or the mesh could not be closed again.
-        Object closed = mergedMesh(joined(now, moved.gaps(*gaps)));
+        Object closed = mergedMesh(together(now, moved.gaps(*gaps)));
         if (isClosed(closed))
             return {std::move(closed), known ? moved.openings(known->mesh()) : Object()};
     }
@@ -298,9 +298,9 @@ bool refitSolid(Object& object, const Object& before, bool isBevel) {
     SharedSolid openings = object.solid->openings;
     state.isMixed = true;
     const std::optional<Object> gaps = gapsOf(before);
-    std::optional<Object> closed = gaps ? closedMesh(joined(object, *gaps)) : std::nullopt;
+    std::optional<Object> closed = gaps ? closedMesh(together(object, *gaps)) : std::nullopt;
     // Where a bevelled one passed through itself, it no longer meets its gaps.
-    if (!closed && gaps && state.isBevelled) closed = closedShapeOf(joined(object, *gaps));
+    if (!closed && gaps && state.isBevelled) closed = closedShapeOf(together(object, *gaps));
     if (closed) {
         const auto rest = surfaceWithout(*closed, object.solid->mesh());
         if (rest && rest->faces.empty()) return true; // other faces on the same walls

@@ -58,7 +58,7 @@ struct BareMesh {
 Object bareMesh(const Object& mesh) { return BareMesh(mesh).toObject(); }
 
 Object withCornersOf(const Object& mesh, const Object& walls, bool byShapeAlone) {
-    JoinedMesh joined(walls, float(roundingOf(mesh)));
+    WeldedMesh joined(walls, float(roundingOf(mesh)));
     const std::vector<Vec3> corners = positionsOf(mesh);
     const PointGrid grid(corners, float(4 * roundingOf(mesh)));
     OpenBorders rims;
@@ -83,7 +83,7 @@ double areaOf(const Object& mesh) {
 
 bool isClosed(const Object& mesh) {
     if (doEdgesCancel(mesh)) return true;
-    const JoinedMesh joined(mesh, float(roundingOf(mesh)));
+    const WeldedMesh joined(mesh, float(roundingOf(mesh)));
     return findOpenEdges(joined.faces, joined.vertexAt.size()).empty();
 }
 

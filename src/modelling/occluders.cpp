@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "modelling/joined_mesh.h"
+#include "modelling/welded_mesh.h"
 
 namespace korvane {
 namespace {
@@ -95,7 +95,7 @@ private:
         return kept;
     }
 
-    JoinedMesh mesh_;
+    WeldedMesh mesh_;
     FaceNeighbours neighbours_;
     std::vector<bool> isTaken_;
     std::vector<Point3> places_;

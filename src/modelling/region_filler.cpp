@@ -16,7 +16,7 @@ constexpr uint32_t none = FilledMesh::noSource;
 
 } // namespace
 
-RegionFiller::RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options,
+RegionFiller::RegionFiller(const Object& source, WeldedMesh mesh, const RebuildOptions& options,
                            const OpenBorders& borders)
     : source_(source), options_(options), mesh_(std::move(mesh)), regions_(source, mesh_, options),
       outlines_(regions_.count()), fillings_(regions_.count()) {

@@ -25,7 +25,7 @@ struct OpenBorders {
 
 class RegionFiller {
 public:
-    RegionFiller(const Object& source, JoinedMesh mesh, const RebuildOptions& options,
+    RegionFiller(const Object& source, WeldedMesh mesh, const RebuildOptions& options,
                  const OpenBorders& borders = {});
 
     // With a tag the regions of that tag only.
@@ -59,7 +59,7 @@ private:
 
     const Object& source_;
     RebuildOptions options_;
-    JoinedMesh mesh_;
+    WeldedMesh mesh_;
     FlatRegions regions_;
     std::vector<Point3> places_; // of the points of the joined mesh
     std::vector<Outline> outlines_;

@@ -7,8 +7,8 @@
 #include "core/object_geometry.h"
 #include "core/tessellation.h"
 #include "modelling/directed_edges.h"
-#include "modelling/joined_mesh.h"
 #include "modelling/object_solids.h"
+#include "modelling/welded_mesh.h"
 
 namespace korvane {
 namespace {
@@ -20,7 +20,7 @@ struct MovedEdge {
 
 // Where an object with a solid is open, in both directions: its neighbours end there, too, and do
 // not bend along.
-std::set<DirectedEdge> rimsOf(const JoinedMesh& mesh) {
+std::set<DirectedEdge> rimsOf(const WeldedMesh& mesh) {
     std::set<DirectedEdge> rims;
     for (const auto& [a, b] : findOpenEdges(mesh.faces, mesh.vertexAt.size()))
         rims.insert({{a, b}, {b, a}});
@@ -39,8 +39,8 @@ std::vector<MovedEdge> edgesToMove(const Object& source, bool taggedOnly) {
             ++uses[edge];
         }
     }
-    const JoinedMesh joined =
-        source.solid ? JoinedMesh(source, float(roundingOf(source))) : JoinedMesh();
+    const WeldedMesh joined =
+        source.solid ? WeldedMesh(source, float(roundingOf(source))) : WeldedMesh();
     const std::set<DirectedEdge> rims = rimsOf(joined);
     const auto isRim = [&](const EdgeEntry& edge) {
         return !rims.empty() && rims.contains({joined.pointOf[edge.a], joined.pointOf[edge.b]});

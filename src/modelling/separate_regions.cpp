@@ -8,7 +8,7 @@
 namespace korvane {
 
 Object separateCoplanarRegions(const Object& source) {
-    const JoinedMesh mesh(source, 0);
+    const WeldedMesh mesh(source, 0);
     const FlatRegions flat(source, mesh, {});
     Object result;
     copyObjectState(source, result);

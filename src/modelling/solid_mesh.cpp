@@ -41,7 +41,7 @@ MeetingFrame::MeetingFrame(const Object& object, Vec3 origin) {
 
 SolidMesh::SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance,
                      Facing facing)
-    : JoinedMesh(object, float(tolerance)), edges({}) {
+    : WeldedMesh(object, float(tolerance)), edges({}) {
     placePoints(object, frame);
     addLids();
     findSides(facing);
@@ -104,7 +104,7 @@ void SolidMesh::joinWithin(const Box3& reach, const Object& object, const Meetin
         const auto [a, b, c] = object.faces[face].indices;
         triangles.push_back({numberOf[a], numberOf[b], numberOf[c]});
     }
-    JoinedMesh mesh(nearPlaces, triangles, float(tolerance));
+    WeldedMesh mesh(nearPlaces, triangles, float(tolerance));
     for (const uint32_t vertex : mesh.vertexAt) vertexAt.push_back(vertices[vertex]);
     for (const uint32_t face : mesh.sources) sources.push_back(near[face]);
     pointOf.resize(places.size());

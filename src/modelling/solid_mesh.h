@@ -4,7 +4,7 @@
 
 #include "modelling/box_tree.h"
 #include "modelling/directed_edges.h"
-#include "modelling/joined_mesh.h"
+#include "modelling/welded_mesh.h"
 
 namespace korvane {
 
@@ -34,7 +34,7 @@ enum class Facing { inwards, outwards, likelyInwards, unknown };
 
 // Its faces look outwards, and it is closed: every hole of the object has got a lid, a fan of faces
 // around a point in its middle. Lids follow the object's own faces and points, and have no source.
-struct SolidMesh : JoinedMesh {
+struct SolidMesh : WeldedMesh {
     SolidMesh(const Object& object, const MeetingFrame& frame, double tolerance, Facing facing);
 
     // Only the faces in the reach, above and below it. Of a closed mesh these tell what lies inside

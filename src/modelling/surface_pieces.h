@@ -2,8 +2,8 @@
 #pragma once
 
 #include "modelling/directed_edges.h"
-#include "modelling/joined_mesh.h"
 #include "modelling/surface_crossing.h"
+#include "modelling/welded_mesh.h"
 #include "platform/result.h"
 
 namespace korvane {
@@ -25,7 +25,7 @@ struct CutSurfaces {
     Object whole;                // with all vertices in the space of the object with the tag 0
     std::vector<Vec3> ownPlaces; // of each vertex, in the space of its own object
     std::vector<bool> isNew;     // whether the cut has made it
-    JoinedMesh mesh;
+    WeldedMesh mesh;
 
     // What the other mesh does not reach stays out of it, as a finished piece of each tag: a small
     // cut into a large mesh takes little more than one copy.

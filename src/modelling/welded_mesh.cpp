@@ -1,4 +1,4 @@
-#include "modelling/joined_mesh.h"
+#include "modelling/welded_mesh.h"
 
 #include <bit>
 
@@ -7,10 +7,10 @@
 
 namespace korvane {
 
-JoinedMesh::JoinedMesh(const Object& object, float tolerance)
-    : JoinedMesh(positionsOf(object), trianglesOf(object), tolerance) {}
+WeldedMesh::WeldedMesh(const Object& object, float tolerance)
+    : WeldedMesh(positionsOf(object), trianglesOf(object), tolerance) {}
 
-JoinedMesh::JoinedMesh(std::span<const Vec3> places, std::span<const Triangle> triangles,
+WeldedMesh::WeldedMesh(std::span<const Vec3> places, std::span<const Triangle> triangles,
                        float tolerance)
     : pointOf(places.size()) {
     const WeldMap weld = findWeld(places, tolerance, WeldRule::firstKept);

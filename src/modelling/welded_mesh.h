@@ -9,12 +9,12 @@
 
 namespace korvane {
 
-struct JoinedMesh {
-    JoinedMesh() = default;
+struct WeldedMesh {
+    WeldedMesh() = default;
 
     // Vertices closer than the tolerance share a point, and faces without three points go.
-    JoinedMesh(const Object& object, float tolerance);
-    JoinedMesh(std::span<const Vec3> places, std::span<const Triangle> triangles, float tolerance);
+    WeldedMesh(const Object& object, float tolerance);
+    WeldedMesh(std::span<const Vec3> places, std::span<const Triangle> triangles, float tolerance);
 
     std::vector<uint32_t> pointOf;  // of each vertex of the object
     std::vector<uint32_t> vertexAt; // the vertex that gives each point its place
