@@ -489,6 +489,22 @@ TEST_F(KeptJoins, WhatIsMergedStaysAsItIsWhenOthersAreJoined) {
     }
 }
 
+// The larger of two has the floor that they share, and the merged one is larger.
+TEST_F(KeptJoins, NoFloorIsLostWhereARoomHasBecomePartOfALargerOne) {
+    buildLevel(0, false);
+    addBox("FAR", 4, {20, -4, -6}, {40, 0, 14});
+    combine(addBox("WINDOW", 4, {39, -3, 0}, {41, -2, 1}), named("FAR"));
+    makeCurrent(named("FAR"));
+    makeCurrent(named("ROOM"));
+    ASSERT_TRUE(mergeWithSecondObject());
+    SceneObject& annex = addBox("ANNEX", 5, {-2, -2, 1}, {1, 0, 3});
+    combine(annex, named("HALL"));
+    const double area = measureScene().area;
+    changePlacement(annex).position.z += 1;
+    combine(annex, named("HALL"));
+    EXPECT_NEAR(measureScene().area, area, 0.01);
+}
+
 TEST_F(KeptJoins, ARoomThatMovedBeforeItWasMergedLeavesNoHole) {
     emptyOpenScene();
     addBox("HALL", 1, {0, -4, 0}, {6, 0, 6});
