@@ -67,7 +67,7 @@ std::optional<Object> withoutCrossings(const Object& object) {
     setAllFaceTags(lost, 1);
     appendMesh(lost, whole);
     const auto outer = outerSurfaceOf(whole);
-    if (!outer) return std::nullopt;
+    if (!outer || outer->faces.empty()) return std::nullopt;
     Object rest = duplicateTaggedFaces(*outer, 0);
     if (!isClosed(*outer))
         if (auto missing = surfaceWithout(object.solid->mesh(), *outer)) appendMesh(*missing, rest);
@@ -156,7 +156,7 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
 std::optional<Object> outerShapeOf(const Object& object) {
     if (object.solid || !isClosed(object)) return std::nullopt;
     auto outer = outerSurfaceOf(object, true);
-    if (!outer || !isClosed(*outer)) return std::nullopt;
+    if (!outer || outer->faces.empty() || !isClosed(*outer)) return std::nullopt;
     copyObjectState(object, *outer);
     return outer;
 }

@@ -294,6 +294,7 @@ bool haveOnlyPlacesChanged(const Object& before, const Object& now) {
 
 bool refitSolid(Object& object, const Object& before, bool isBevel) {
     if (!object.solid) return true;
+    if (isTangled(object)) return false;
     SolidState state = *object.solid;
     SharedSolid openings = object.solid->openings;
     state.isMixed = true;
@@ -306,6 +307,7 @@ bool refitSolid(Object& object, const Object& before, bool isBevel) {
         if (rest && rest->faces.empty()) return true; // other faces on the same walls
         (isBevel ? state.isBevelled : state.isReshaped) = true;
         if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt) {
+            if (outer->faces.empty()) return false;
             Object merged = mergedMesh(*outer);
             if (isClosed(merged))
                 closed = std::move(merged);

@@ -64,6 +64,7 @@ public:
     bool crossesItself() const {
         return std::ranges::any_of(cuts_, [](const auto& cuts) { return !cuts.empty(); });
     }
+    bool fallsToPieces() const;
     bool holdsParts() const; // which cross nothing
     Object outerPart() const;
 
@@ -152,6 +153,15 @@ bool CrossedMesh::isOuter(uint32_t face, const CsgPolygon& part) const {
     return depth <= 0 && depth + layers > 0 && isFirst;
 }
 
+// Each face into about as many as the square of its cuts. Where a bevel is small beside its object,
+// that is less than 150 on average.
+bool CrossedMesh::fallsToPieces() const {
+    constexpr double fewParts = 5e5, mostPerFace = 200;
+    double parts = 0;
+    for (const auto& cuts : cuts_) parts += double(cuts.size()) * double(cuts.size());
+    return parts > std::max(fewParts, mostPerFace * double(cuts_.size()));
+}
+
 bool CrossedMesh::holdsParts() const {
     for (uint32_t face = 0; face < mesh_.ownFaceCount(); ++face) {
         CsgPolygon whole;
@@ -187,9 +197,28 @@ Object CrossedMesh::outerPart() const {
 
 } // namespace
 
+bool isTangled(const Object& mesh) {
+    constexpr size_t mostBeside = 500; // each face, on average; of a round lid with 1000 sides 200
+    if (mesh.faces.size() <= mostBeside) return false;
+    std::vector<Box3> boxes(mesh.faces.size());
+    std::vector<uint32_t> faces(boxes.size());
+    std::iota(faces.begin(), faces.end(), 0u);
+    for (const uint32_t face : faces)
+        for (const uint32_t corner : mesh.faces[face].indices)
+            boxes[face].include(toPoint3(mesh.vertices[corner].localPosition));
+    const BoxTree tree(boxes, std::move(faces));
+    size_t touching = 0;
+    for (const Box3& box : boxes) {
+        tree.visitTouching(box, [&](uint32_t) { ++touching; });
+        if (touching > mostBeside * boxes.size()) return true;
+    }
+    return false;
+}
+
 std::optional<Object> outerSurfaceOf(const Object& closedMesh, bool mayHoldParts) {
     const CrossedMesh mesh(closedMesh);
     if (!mesh.crossesItself() && !(mayHoldParts && mesh.holdsParts())) return std::nullopt;
+    if (mesh.fallsToPieces()) return Object();
     return optimizeObject(mesh.outerPart(), {.byTag = true});
 }
 
