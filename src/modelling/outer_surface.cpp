@@ -37,17 +37,6 @@ struct Stretch {
     bool isInFront = false, isBehind = false;
 };
 
-// The planes that stand on the sides of a face, and look into it.
-std::array<SolidBspNode, 3> sidesOf(const Corners& corners, Point3 normal) {
-    std::array<SolidBspNode, 3> sides;
-    for (int k = 0; k < 3; ++k) {
-        Point3 inwards = normalizePoint3(crossPoint3(normal, corners[(k + 1) % 3] - corners[k]));
-        if (dotPoint3(inwards, corners[(k + 2) % 3] - corners[k]) < 0) inwards = inwards * -1;
-        sides[k] = {inwards, -dotPoint3(inwards, corners[k])};
-    }
-    return sides;
-}
-
 class CrossedMesh {
 public:
     explicit CrossedMesh(const Object& object)
@@ -103,14 +92,14 @@ void CrossedMesh::addCuts(uint32_t face, uint32_t other) {
             cuts_[face].push_back(plane);
         return;
     }
-    const auto isBeside = [&](const Corners& points, const std::array<SolidBspNode, 3>& sides) {
+    const auto isBeside = [&](const Corners& points, const std::vector<SolidBspNode>& sides) {
         return std::ranges::any_of(sides, [&](const SolidBspNode& side) {
-            return std::ranges::all_of(points,
-                                       [&](Point3 p) { return side.heightOf(p) < 2 * tolerance_; });
+            return std::ranges::all_of(
+                points, [&](Point3 p) { return side.heightOf(p) > -2 * tolerance_; });
         });
     };
     const auto isInPlane = [&](Point3 p) { return std::abs(plane.heightOf(p)) <= 2 * tolerance_; };
-    const std::array<SolidBspNode, 3> sides = sidesOf(others, plane.normal);
+    const std::vector<SolidBspNode> sides = sidesOf(others, plane.normal);
     if (!std::ranges::all_of(corners, isInPlane) || isBeside(corners, sides) ||
         isBeside(others, sidesOf(corners, own.normal)))
         return;

@@ -38,6 +38,19 @@ PolygonSide sideOfPolygon(const SolidPolygon& polygon, const SolidBspNode& plane
     return hasBack ? PolygonSide::back : PolygonSide::inPlane;
 }
 
+std::vector<SolidBspNode> sidesOf(std::span<const Point3> polygon, Point3 normal) {
+    Point3 middle;
+    for (const Point3 p : polygon) middle = middle + p * (1.0 / double(polygon.size()));
+    std::vector<SolidBspNode> sides;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const Point3 from = polygon[i], along = polygon[(i + 1) % polygon.size()] - from;
+        Point3 outwards = normalizePoint3(crossPoint3(normal, along));
+        if (dotPoint3(outwards, middle - from) > 0) outwards = outwards * -1;
+        sides.push_back({outwards, -dotPoint3(outwards, from)});
+    }
+    return sides;
+}
+
 Result<SolidTree> buildSolidTreeNodes(const std::vector<SolidBspRegion>& regions) {
     std::vector<SolidBspNode> planes;
     std::vector<SolidFacet> all;

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "core/object.h"
@@ -53,6 +54,9 @@ bool isPointInsideSolidTree(const SolidTree& tree, Vec3 point);
 using SolidPolygon = std::vector<Point3>;
 constexpr Point3 placeOfCorner(Point3 corner) { return corner; }
 constexpr Point3 cornerBetween(Point3 a, Point3 b, double t) { return mixPoint3(a, b, t); }
+
+// The planes that stand on the sides of a flat convex polygon, and look away from it.
+std::vector<SolidBspNode> sidesOf(std::span<const Point3> polygon, Point3 normal);
 
 constexpr double planeTolerance = precisionEpsilons.weldEpsilon;
 

@@ -336,20 +336,6 @@ struct FlatPart {
     }
 };
 
-// The planes that stand on the sides of a convex polygon, and look away from it.
-std::vector<SolidBspNode> sidesOf(const SolidPolygon& polygon, Point3 normal) {
-    Point3 middle;
-    for (const Point3 p : polygon) middle = middle + p * (1.0 / double(polygon.size()));
-    std::vector<SolidBspNode> sides;
-    for (size_t i = 0; i < polygon.size(); ++i) {
-        const Point3 from = polygon[i], along = polygon[(i + 1) % polygon.size()] - from;
-        Point3 outwards = normalizePoint3(crossPoint3(normal, along));
-        if (dotPoint3(outwards, middle - from) > 0) outwards = outwards * -1;
-        sides.push_back({outwards, -dotPoint3(outwards, from)});
-    }
-    return sides;
-}
-
 // Cuts the part out of convex polygons, where they lie in its plane. False when it takes nothing.
 bool cutOut(const FlatPart& part, std::vector<SolidPolygon>& polygons, double tolerance,
             double slack) {
