@@ -74,8 +74,8 @@ std::optional<BoxFace> findFaceOfLeastOverlap(const PropTreeNode& a, const PropT
             const float otherHalf = extentAlong(other, own.axes[k], margin);
             const float overlap = half + otherHalf - std::abs(dotVec3(own.axes[k], apart));
             if (!(overlap >= 0)) return std::nullopt;
-            // A thin plank may stand on its edge.
-            if (overlap < std::min({strip, half, otherHalf})) isPassed |= ++strips == 2;
+            // A thin or a small body may lie on as little.
+            if (overlap < std::min({strip, half / 4, otherHalf / 4})) isPassed |= ++strips == 2;
             if (overlap < least - tie) {
                 least = overlap;
                 best = {isOfFirst, k};

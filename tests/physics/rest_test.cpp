@@ -234,6 +234,17 @@ TEST(Rest, ThinPlanksStandOnTheEdgesOfOthers) {
     }
 }
 
+TEST(Rest, ASmallStoneLiesAcrossTwoOthers) {
+    constexpr float edge = 0.08f, apart = edge / 2 + 0.02f;
+    const Shape stone{"stone", propBox, {edge, edge, edge}};
+    Playground ground;
+    ground.addFloor();
+    for (const Vec3 place : {Vec3{-apart, -0.5f, 0}, {apart, -0.5f, 0}, {0, -1.5f, 0}})
+        letGo(ground.add(stone, {place.x, place.y * edge, 0}));
+    EXPECT_TRUE(ground.fallsAsleepWithin(100));
+    EXPECT_NEAR(ground.objects[2].prop.position.y, -1.5f * edge, 0.015f);
+}
+
 TEST(Rest, BodiesOfUnequalSizeDoNotKeepEachOtherAwake) {
     Playground ground;
     ground.addFloor();
