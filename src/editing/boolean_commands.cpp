@@ -51,14 +51,21 @@ void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) 
 }
 
 // Whatever was cut out of what before, "Add" joins two of one kind. But what is added to a pillar
-// in a third one is a niche.
+// that stands in a third one is a niche.
 void endCut(SceneObject& pillar, const SceneObject& other) {
-    const auto isInThird = [&](const Join& join) {
-        return join.role == Join::Role::tool && &join != joinWith(pillar, other);
+    if (!isCutOutOfOwnKind(pillar)) return;
+    const auto isWithThird = [&](const LevelJoin& known) {
+        return known.object != &other && known.partner != &other &&
+               (known.object == &pillar || known.partner == &pillar);
     };
-    if (!isCutOutOfOwnKind(pillar) || std::ranges::any_of(pillar.solid->joins, isInThird)) return;
+    if (std::ranges::any_of(allJoins(), [&](const LevelJoin& known) {
+            return isWithThird(known) && standsIn(*known.object, *known.partner);
+        }))
+        return;
+    endJoins(isWithThird);
     SolidState state = *pillar.solid;
     state.cutOutOf = CutOutOf::otherKind;
+    state.isReshaped = true; // what it lacks closes
     giveSolid(pillar, withState(pillar.solid, state));
 }
 

@@ -2291,21 +2291,24 @@ TEST_F(Combining, ARoomThatIsAddedToAPillarIsANicheInIt) {
     expectLevel(400 - 16 + 1 + 120);
 }
 
-TEST_F(Combining, ABoxThatWasCutOutOfTheRoomCanBeItsNextWindow) {
-    for (const bool isCopy : {false, true}) {
+TEST_F(Combining, ABoxThatWasCutOutOfARoomCanBeTheNextWindow) {
+    enum Case { itself, itsCopy, ofTheNextRoom };
+    for (const Case c : {itself, itsCopy, ofTheNextRoom}) {
+        SCOPED_TRACE(c);
         emptyOpenScene();
-        SceneObject& room = addBox("R", {8, 4, 8}, {0, 0, 0});
-        SceneObject& box = addBox("B", {2, 2, 2}, {0, 0, 0});
+        SceneObject &room = addBox("R", {8, 4, 8}, {0, 0, 0}),
+                    &next = addBox("N", {8, 4, 8}, {20, 0, 0});
+        SceneObject& box = addBox("B", {2, 2, 2}, {3, 0, 0});
         choose(room, box);
         ASSERT_TRUE(subBoolean());
         makeCurrent(box);
-        ASSERT_TRUE(!isCopy || duplicateObjects().ok());
+        ASSERT_TRUE(c != itsCopy || duplicateObjects().ok());
         SceneObject& window = *currentObject();
-        changePlacement(window).position = {4, 0, 0};
-        choose(room, window);
+        changePlacement(window).position = {c == ofTheNextRoom ? 24.0f : 4.0f, 0, 0};
+        choose(c == ofTheNextRoom ? next : room, window);
         ASSERT_TRUE(addBoolean());
-        EXPECT_EQ(measureScene().openEdges, 0u) << isCopy;
-        EXPECT_NEAR(-measureScene().volume, 256 + 4 - (isCopy ? 8 : 0), 0.01) << isCopy;
+        EXPECT_EQ(measureScene().openEdges, 0u);
+        EXPECT_NEAR(-measureScene().volume, 2 * 256 + 4 - (c == itsCopy ? 8 : 0), 0.01);
     }
 }
 
