@@ -50,7 +50,10 @@ Result<void> deleteSelectedObjects() {
     int current = editor.currentObjectIndex;
     const int second = editor.secondObjectIndex;
 
-    if (!editor.addedObjectMode) tellWhatStaysOpen(objectsToEdit());
+    if (!editor.addedObjectMode) {
+        joinCopiesInTheirPlace(objectsToEdit());
+        tellWhatStaysOpen(objectsToEdit());
+    }
     if (editor.multipleSelectionMode) {
         removeFromScene(inOrderOfRemoval(list, isSelectedObject));
         editor.multipleSelectionMode = false;

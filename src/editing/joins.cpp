@@ -179,14 +179,16 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     whole.solid = withState(whole.solid, state);
 }
 
-void joinCopiesInTheirPlace() {
+void joinCopiesInTheirPlace(const std::vector<SceneObject*>& gone) {
     for (const auto& [object, partner, join] : allJoins()) {
-        if (standAs(join, *object, *partner) || !joinWith(*object, *partner)) continue;
-        const auto hasItsPlace = [&, &gone = *partner, &object = *object,
+        const bool isLeft = contains(gone, partner) || !standAs(join, *object, *partner);
+        if (!isLeft || contains(gone, object) || !joinWith(*object, *partner)) continue;
+        const auto hasItsPlace = [&, &original = *partner, &object = *object,
                                   &join = join](const auto& one) {
-            return one->solid && one->solid->rank.number == gone.solid->rank.number &&
-                   one->attribute == gone.attribute && one.get() != &gone && one.get() != &object &&
-                   !joinWith(object, *one) && standAs(join, object, *one);
+            return one->solid && one->solid->rank.number == original.solid->rank.number &&
+                   one->attribute == original.attribute && one.get() != &original &&
+                   one.get() != &object && !contains(gone, one.get()) && !joinWith(object, *one) &&
+                   standAs(join, object, *one);
         };
         const auto found = std::ranges::find_if(theScene.worldObjects, hasItsPlace);
         if (found == theScene.worldObjects.end()) continue;

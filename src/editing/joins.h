@@ -60,9 +60,9 @@ void keepOpeningsOf(const std::vector<const Object*>& gone);
 // With the join that the two have now. Without a role they are apart.
 void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Role> role);
 
-// Who copies several objects goes on with the originals: a copy that stands where its original
-// stood is joined with the others in its place.
-void joinCopiesInTheirPlace();
+// Who copies several objects goes on with the originals, or deletes them: a copy that stands where
+// its original stood is joined with the others in its place.
+void joinCopiesInTheirPlace(const std::vector<SceneObject*>& gone = {});
 
 // Of an object that no closed shape fits any more.
 void forgetSolid(SceneObject& object);

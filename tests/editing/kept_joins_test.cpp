@@ -331,17 +331,32 @@ TEST_F(KeptJoins, ACopyIsJoinedWithTheCopiesOfThoseThatWereCopiedAlong) {
 
 // The originals stay selected.
 TEST_F(KeptJoins, CopiesTakeThePlaceOfOriginalsThatAreMovedOn) {
-    buildLevel();
-    editor.multipleSelectionMode = true;
-    for (const auto& object : theScene.worldObjects) object->selected = object->name != "HALL";
-    EXPECT_TRUE(runUndoable("copy", duplicateObjects));
-    editor.multipleSelectionMode = false;
+    const auto buildAndCopy = [&](bool hasPillar) {
+        buildLevel(0, hasPillar);
+        editor.multipleSelectionMode = true;
+        for (const auto& object : theScene.worldObjects) object->selected = object->name != "HALL";
+        EXPECT_TRUE(runUndoable("copy", duplicateObjects));
+        editor.multipleSelectionMode = false;
+    };
+    buildAndCopy(true);
     for (const char* name : {"ROOM", "PILLAR"})
         changePlacement(named(name)).position += {0.5f, 0, 4};
     combine(named("HALL"), named("ROOM"));
     combine(named("PILLAR"), named("HALL"));
     EXPECT_EQ(measureScene().openEdges, 0u);
     EXPECT_NEAR(-measureScene().volume, 12 * 4 * 8 + (5 + 5.5) * 3 * 3 - 2 * 4, 0.01);
+
+    for (const float way : {0, 20}) {
+        buildAndCopy(false);
+        changePlacement(named("ROOM")).position.x += way;
+        makeCurrent(named("ROOM"));
+        takeRemarks();
+        EXPECT_TRUE(runUndoable("delete", deleteSelection));
+        EXPECT_EQ(takeRemarks(), "");
+        changePlacement(named("ROOM")).position.z += 1; // the copy
+        combine(named("ROOM"), named("HALL"));
+        EXPECT_EQ(measureScene().openEdges, 0u) << way;
+    }
 }
 
 TEST_F(KeptJoins, ADeletedPillarLeavesAWholeFloorAtOnce) {
