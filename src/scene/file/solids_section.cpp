@@ -466,6 +466,14 @@ Result<void> readJoins(SceneReading& reading) {
             joinCount += counts.emplace_back(readBlockStreamU32(in));
             if (counts.back() > reading.solids.size()) return refused("one has too many");
         }
+        // A full level may have 48 for each of its objects. With millions, each edit would take
+        // minutes: it is opened as if it had none.
+        constexpr size_t mostJoins = 100'000;
+        if (joinCount > mostJoins) {
+            in.repaired = true;
+            reading.header.joinsVersion = 0;
+            return {};
+        }
         const Bytes mappingBytes = readColumns(in, cornerCount, mappingSize),
                     texturesBytes = readColumns(in, faceCount, texturesSize),
                     joinsBytes = readColumns(in, joinCount, joinSize);

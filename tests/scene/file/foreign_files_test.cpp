@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "core/solid.h"
 #include "formats/compression/packed_buffer.h"
 #include "full_scene.h"
 #include "platform/heap.h"
@@ -210,6 +211,29 @@ TEST(ForeignFile, ASmallFileCannotTakeAllMemory) {
     file.packed(block);
     const MemoryCeiling ceiling(300 << 20);
     EXPECT_EQ(decodeSceneFile(file.bytes).reason(), "there is not enough memory for this scene.");
+}
+
+// Each object is joined with all, wherever they stand.
+TEST_F(FullScene, ALevelWithFarTooManyJoinsOpensWithoutThem) {
+    for (const auto& [count, joinsLeft] : {std::pair(20, 20), {320, 0}}) {
+        ObjectList& objects = theScene.worldObjects;
+        objects.clear();
+        SolidState state;
+        state.joins.resize(count);
+        for (int i = 0; i < count; ++i) state.joins[i].partner.number = i + 1;
+        for (const Join& join : state.joins) {
+            state.rank = join.partner;
+            objects.push_back(std::make_unique<SceneObject>(triangleAt({})));
+            objects.back()->solid = std::make_shared<const Solid>(triangleAt({}), state);
+        }
+        const auto read = decodeSceneFile(saved({}));
+        ASSERT_TRUE(read) << read.reason();
+        EXPECT_EQ(read->loaded.warnings.size(), joinsLeft ? 0u : 1u);
+        for (const auto& object : read->worldObjects) {
+            ASSERT_TRUE(object->solid);
+            EXPECT_EQ(object->solid->joins.size(), size_t(joinsLeft));
+        }
+    }
 }
 
 TEST(ForeignFile, AnOldPosedSkeletonGetsItsWeights) {
