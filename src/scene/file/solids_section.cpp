@@ -65,7 +65,9 @@ public:
 
     explicit Walls(const std::vector<StoredSolid>& solids) {
         std::vector<Box3> boxes;
+        size_t cornerCount = 1;
         for (const StoredSolid& solid : solids) {
+            cornerCount += solid.object->vertices.size();
             if (solid.mesh.faces.size() > mostWalls) continue; // no room, but a landscape or a ball
             const MeetingFrame frame(*solid.object, {});
             for (const Face& face : solid.mesh.faces) {
@@ -83,16 +85,18 @@ public:
         std::vector<uint32_t> numbers(boxes.size());
         std::iota(numbers.begin(), numbers.end(), 0);
         tree_ = BoxTree(boxes, std::move(numbers));
+        // A small file could hold thousands in one place, and a million corners there.
+        constexpr size_t mostAtCorner = 1000, mostOfAll = 50'000'000;
+        most_ = std::min(mostAtCorner, mostOfAll / cornerCount);
     }
 
     // Gives visit(wall) those that come as near as that.
     template <class Visit>
     void visitNear(Point3 place, double distance, Visit visit) const {
-        constexpr size_t most = 1000; // a small file could hold thousands in one place
         size_t count = 0;
         Box3 box;
         box.include(place, distance);
-        tree_.visitWhere([&](const Box3& other) { return count < most && other.touches(box); },
+        tree_.visitWhere([&](const Box3& other) { return count < most_ && other.touches(box); },
                          [&](uint32_t i) {
                              ++count;
                              if (std::abs(walls_[i].heightOf(place)) <= distance) visit(walls_[i]);
@@ -102,6 +106,7 @@ public:
 private:
     std::vector<Wall> walls_;
     BoxTree tree_;
+    size_t most_; // that a corner is brought back to
 };
 
 // What lay in the plane of a wall goes back there: the edge of a doorway lies in one of its room
