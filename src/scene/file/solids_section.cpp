@@ -114,6 +114,8 @@ private:
 void returnToWalls(Object& object, const Walls& walls) {
     const Vec3 step = stepOfRounding(object);
     const MeetingFrame frame(object, {});
+    // A damaged placement is no number, or so far away that all corners would fall into one.
+    if (!(lengthVec3(frame.toLocal(frame.fromLocal(step)) - step) <= lengthVec3(step) / 2)) return;
     const auto returned = [&](Point3 place) {
         std::vector<const Walls::Wall*> near;
         walls.visitNear(place, lengthVec3(step), [&](const Walls::Wall& wall) {

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "core/solid.h"
 #include "formats/compression/packed_buffer.h"
 #include "full_scene.h"
+#include "modelling/object_solids.h"
 #include "platform/heap.h"
 #include "scene/file/file_header.h"
 
@@ -233,6 +233,21 @@ TEST_F(FullScene, ALevelWithFarTooManyJoinsOpensWithoutThem) {
             ASSERT_TRUE(object->solid);
             EXPECT_EQ(object->solid->joins.size(), size_t(joinsLeft));
         }
+    }
+}
+
+TEST_F(FullScene, ADamagedPlacementCostsNoMesh) {
+    SceneObject& room = *theScene.worldObjects[0];
+    room.solid = solidOf(room);
+    for (const auto& [x, angle] : {std::pair(0.f, 2e38f), {1e20f, 0.f}}) {
+        room.position.x = x;
+        room.rotation.y = angle;
+        const auto read = decodeSceneFile(saved({.form = SceneForm::pack}));
+        ASSERT_TRUE(read) << read.reason();
+        for (uint32_t i = 0; i < room.vertexCount(); ++i)
+            EXPECT_LT(lengthVec3(read->worldObjects[0]->vertices[i].localPosition -
+                                 room.vertices[i].localPosition),
+                      0.01f);
     }
 }
 
