@@ -373,7 +373,7 @@ Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& pl
     const auto farthest = farthestOf(a, b);
     if (!farthest) return farthest.refusal();
     Result<BooleanPieces> pieces = Combination(a, b, attempts[0], *farthest).run(plan);
-    for (size_t i = 1; i < std::size(attempts) && !pieces; ++i)
+    for (size_t i = 1; i < std::size(attempts) && !pieces && pieces.reason() != crossTooOften; ++i)
         pieces = Combination(a, b, attempts[i], *farthest).run(plan);
     return pieces;
 }

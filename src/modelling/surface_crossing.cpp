@@ -183,7 +183,7 @@ SurfaceCrossing::SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch t
     };
     const BoxTree treeP(p.boxes, facesP), treeQ(q.boxes, facesQ);
     treeP.visitPairs(treeQ, [&](uint32_t faceP, uint32_t faceQ) {
-        if (areApart(p, faceP, q, faceQ, gap)) return;
+        if (points.size() > mostPoints || areApart(p, faceP, q, faceQ, gap)) return;
         for (int k = 0; k < 3; ++k) {
             if (ownP[3 * size_t(faceP) + k] && isNear(p, faceP, k, q.boxes[faceQ]))
                 crossEdgeP(p.edges.edgeOf(faceP, k), faceQ);

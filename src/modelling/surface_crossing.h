@@ -9,6 +9,7 @@
 
 #include <optional>
 
+#include "core/mesh_limits.h"
 #include "modelling/solid_mesh.h"
 
 namespace korvane {
@@ -47,6 +48,8 @@ public:
     SurfaceCrossing(const SolidMesh& p, const SolidMesh& q, Touch touch, double tolerance,
                     double gap);
 
+    // Each becomes a corner of the pieces, which could be no mesh with more: the rest is left out.
+    static constexpr size_t mostPoints = maxMeshVertices;
     std::vector<Point3> points; // of the crossing; hits name them by their number here
 
     // Where these points lie when both meshes are back at home.

@@ -1004,6 +1004,7 @@ Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const 
 
     const double gap = 4 * rules.tolerance; // as between boxes that do not touch
     const SurfaceCrossing crossing(p.mesh, q.mesh, rules.touch, rules.touching, gap);
+    if (crossing.points.size() > SurfaceCrossing::mostPoints) return refused(crossTooOften);
     Cutter cutter(p, q, rules.tolerance, crossing.points);
     for (int i = 0; i < 2; ++i) {
         if (operands[i]->kept == KeptPart::nothing) continue;

@@ -52,6 +52,9 @@ Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
 std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, double tolerance);
 std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover); // but for rounding
 
+// A refusal that no other rules mend.
+inline constexpr auto crossTooOften = "The surfaces of the two objects cross in too many places.";
+
 // A mesh with holes cuts as a solid as long as the other one stays clear of them; otherwise as the
 // half-spaces behind its faces. Refused when the answers about inside and outside do not fit
 // together, which other rules may mend.

@@ -15,6 +15,7 @@
 #include "core/precision.h"
 #include "core/solid.h"
 #include "core/tessellation.h"
+#include "modelling/combination.h"
 #include "modelling/following_solids.h"
 #include "modelling/primitives.h"
 #include "modelling/rebuild.h"
@@ -671,6 +672,17 @@ TEST(Booleans, SayWhichObjectTheyRefuse) {
         EXPECT_FALSE(result.ok());
         EXPECT_EQ(result.reason(), reason);
     }
+}
+
+// No tolerance changes that, and each one that is tried takes as long.
+TEST(Booleans, RefuseAtOnceWhatCrossesInAMillionPlaces) {
+    Object along, across;
+    for (int i = 0; i < 300; ++i) {
+        const float from = float(i), to = from + 0.5f;
+        appendMesh(boxBetween({from, 0, 0}, {to, 1, 300}), along);
+        appendMesh(boxBetween({0, 0, from}, {300, 1, to}), across);
+    }
+    EXPECT_EQ(csgBooleanObjects(along, across, add).reason(), crossTooOften);
 }
 
 // An edge is split where others have corners on it, and must not be split for ever.
