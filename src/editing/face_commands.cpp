@@ -94,9 +94,10 @@ Result<void> detachFaces() {
     const auto detached = appendToScene(theScene.worldObjects, std::move(part));
     if (!detached) return detached.refusal();
     if (object.solid) { // both are walls of one room, each open where the other one is
-        (*detached)->solid = std::make_shared<const Solid>(*object.solid, *object.solid, nullptr);
+        SolidState state = *object.solid;
+        state.rank.number = nextSolidNumber(); // no copy that takes the place of the room
+        (*detached)->solid = std::make_shared<const Solid>(*object.solid, state, nullptr);
         (*detached)->solid = stayingOpen(**detached);
-        giveSolidOfItsOwn(**detached);
     }
     showNewObject(**detached);
     return {};

@@ -11,6 +11,7 @@
 #include "editing/derived_objects.h"
 #include "editing/edit_meshes.h"
 #include "editing/edit_objects.h"
+#include "editing/face_commands.h"
 #include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/surface_commands.h"
@@ -357,6 +358,23 @@ TEST_F(KeptJoins, CopiesTakeThePlaceOfOriginalsThatAreMovedOn) {
         combine(named("ROOM"), named("HALL"));
         EXPECT_EQ(measureScene().openEdges, 0u) << way;
     }
+}
+
+TEST_F(KeptJoins, ADetachedCeilingTakesNoPillarFromItsRoom) {
+    buildLevel();
+    SceneObject& hall = named("HALL");
+    makeCurrent(hall);
+    for (Face& face : hall.faces)
+        face.group = std::ranges::all_of(std::array{0, 1, 2}, [&](int k) {
+            return hall.corner(face, k).localPosition.y < -1.9f;
+        });
+    editor.faceSelectionMode = true;
+    EXPECT_TRUE(runUndoable("detach", detachFaces));
+    editor.faceSelectionMode = false;
+    const double area = measuresOf(hall).area;
+    changePlacement(hall).position.z += 0.5f;
+    combine(named("ROOM"), hall);
+    EXPECT_NEAR(measuresOf(hall).area, area, 0.01);
 }
 
 TEST_F(KeptJoins, ADeletedPillarLeavesAWholeFloorAtOnce) {
