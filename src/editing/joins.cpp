@@ -103,14 +103,6 @@ void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Rol
     giveSolid(object, withJoin(object.solid, object, *partner.solid, partner, role));
 }
 
-namespace {
-
-bool isPillarIn(const LevelJoin& known) {
-    return known.join.role == Join::Role::cut && isRoom(*known.object) && !isRoom(*known.partner);
-}
-
-} // namespace
-
 void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     struct Loss {
         std::vector<PlacedSolid> doors, pillars, staying;
@@ -118,19 +110,19 @@ void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     std::map<SceneObject*, Loss> losses;
     for (const LevelJoin& known : allJoins()) {
         const auto& [object, partner, join] = known;
-        const bool isEnded = ends(known);
+        const bool isEnded = ends(known),
+                   isPillar = join.role == Join::Role::cut && isRoom(*object) && !isRoom(*partner);
         if (isEnded) setJoin(*object, *partner, std::nullopt);
         if (join.role == Join::Role::tool) continue; // what it stands in opens nothing of it
         Loss& loss = losses[object];
-        (!isEnded            ? loss.staying
-         : isPillarIn(known) ? loss.pillars
-                             : loss.doors)
+        (!isEnded   ? loss.staying
+         : isPillar ? loss.pillars
+                    : loss.doors)
             .push_back(isEnded ? openingOf(known).place : PlacedSolid(*partner));
     }
     for (const auto& [object, loss] : losses) {
-        if (!loss.pillars.empty())
-            static_cast<void>(
-                replaceMesh(*object, withWallsOpenedBy(loss.pillars, *object, loss.staying)));
+        for (const PlacedSolid& pillar : loss.pillars)
+            static_cast<void>(replaceMesh(*object, withoutHoleOf(pillar, *object, loss.staying)));
         if (!loss.doors.empty())
             giveSolid(*object, withOpeningsOf(loss.doors, *object, loss.staying));
     }
@@ -240,12 +232,21 @@ void JoinsAmong::renew(const Matrix4& change) const {
 
 void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
     if (gone.size() > mostToldOfOpenings) return;
+    const auto openingsOf = [](const SceneObject* object) {
+        const SharedSolid& openings = object->solid->openings;
+        return openings ? positionsOf(openings->mesh()) : std::vector<Vec3>();
+    };
     std::vector<Opening> openings;
-    for (const LevelJoin& known : allJoins())
-        if (contains(gone, known.partner) && !contains(gone, known.object) &&
-            known.join.role != Join::Role::tool && !isPillarIn(known))
-            openings.push_back(openingOf(known));
-    std::erase_if(openings, [](const Opening& opening) { return !opening.isOpen(); });
+    std::map<const SceneObject*, std::vector<Vec3>> before;
+    for (const LevelJoin& known : allJoins()) {
+        if (!contains(gone, known.partner) || contains(gone, known.object)) continue;
+        openings.push_back(openingOf(known));
+        before[known.object] = openingsOf(known.object);
+    }
+    keepOpeningsOf({gone.begin(), gone.end()});
+    std::erase_if(openings, [&](const Opening& opening) {
+        return !opening.isOpen() || openingsOf(opening.opened) == before[opening.opened];
+    });
     tellOfOpenings("Open", openings);
 }
 

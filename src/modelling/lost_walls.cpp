@@ -69,8 +69,7 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
     const bool isTexturedAnew = hasNewTextures(source);
     for (const Face& wall : walls.faces) {
         const Model model(source, walls, wall);
-        const bool isRetextured =
-            wall.texture == unknownTexture || (model.isInPlane && !model.isSame);
+        const bool isRetextured = model.isInPlane && !model.isSame;
         const FaceMapping mapping(source, *model.face);
         Face face = *model.face;
         for (int k = 0; k < 3; ++k) {
@@ -263,13 +262,32 @@ SharedSolid stayingOpen(const Object& object) {
     return withOpeningsLater(object, state, lostWalls);
 }
 
-Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
-                         const std::vector<PlacedSolid>& staying) {
-    Object walls = wallsOpenedBy(gone, object, staying);
+Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
+                     const std::vector<PlacedSolid>& staying) {
+    Object walls = wallsOpenedBy({pillar}, object, staying);
+    const MeetingFrame here(object, {}), there(*pillar.place, {});
+    const Point3 upright = MeetingFrame(Object(), {}).fromLocal({0, 1, 0});
+    const auto isWindow = [&](const Face& face) {
+        const auto at = [&](int k) { return here.fromLocal(walls.corner(face, k).localPosition); };
+        const Plane wall{normalizePoint3(crossPoint3(at(1) - at(0), at(2) - at(0))), at(0)};
+        constexpr double level = 0.5; // a steeper one is no floor and no roof
+        double low = 0, high = 0;     // of the pillar, on both sides of the wall
+        for (const Vertex& corner : pillar.solid->mesh().vertices) {
+            const double height = wall.heightOf(there.fromLocal(corner.localPosition));
+            low = std::min(low, height), high = std::max(high, height);
+        }
+        const double margin = 10 * roundingOf(object);
+        return std::abs(dotPoint3(wall.normal, upright)) < level && low < -margin && high > margin;
+    };
+    Object windows = turned(walls);
+    std::erase_if(windows.faces, std::not_fn(isWindow));
+    std::erase_if(walls.faces, isWindow);
     for (const PlacedSolid& one : staying) // these keep the floors that they share
         if (one.solid->rank > object.solid->rank)
             walls = withoutWalls(walls, wallsIn({one}, object));
-    return withWalls(object, walls);
+    Object whole = withWalls(object, walls);
+    whole.solid = withOpenings(object.solid, object, windows);
+    return whole;
 }
 
 } // namespace korvane

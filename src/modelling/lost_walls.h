@@ -30,9 +30,10 @@ SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& o
 // partner.
 std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object);
 
-// The object with these walls instead.
-Object withWallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
-                         const std::vector<PlacedSolid>& staying);
+// The object without the hole of a pillar that is gone. But where that went through an upright
+// wall, it was a window.
+Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
+                     const std::vector<PlacedSolid>& staying);
 
 // The same for all that an object lacks, which is joined with nobody any more. Null for none.
 SharedSolid stayingOpen(const Object& object);

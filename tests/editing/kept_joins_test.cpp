@@ -392,6 +392,19 @@ TEST_F(KeptJoins, ADeletedPillarLeavesAWholeFloorAtOnce) {
         EXPECT_NEAR(measureScene().area, level.area, 0.01) << x;
         EXPECT_NEAR(changedWalls(named("HALL"), {}), 0, 0.01) << x;
     }
+
+    // At a wall, and through it: that was a window.
+    for (const float x : {0.0f, -0.5f}) {
+        SceneObject& pillar = addBox("PILLAR", 3, {x, -3, 2}, {1, -1, 3});
+        pillar.attribute = kindPlain;
+        combine(pillar, named("HALL"));
+        makeCurrent(pillar);
+        takeRemarks();
+        EXPECT_TRUE(deleteSelection());
+        EXPECT_NEAR(measureScene().area, level.area - (x < 0 ? 2 : 0), 0.01);
+        EXPECT_EQ(takeRemarks(),
+                  x < 0 ? "Open where object 2 \"PILLAR\" stood: object 0 \"HALL\"." : "");
+    }
 }
 
 // Its first box was deleted, and the next one stands where that stood.

@@ -57,12 +57,6 @@ Vec3 stepOfRounding(const Object& object) {
 // Of solids, in their places.
 class Walls {
 public:
-    struct Wall {
-        Point3 normal;
-        double distance;
-        double heightOf(Point3 p) const { return dotPoint3(normal, p) - distance; }
-    };
-
     explicit Walls(const std::vector<StoredSolid>& solids) {
         std::vector<Box3> boxes;
         size_t cornerCount = 1;
@@ -79,7 +73,7 @@ public:
                 }
                 const Point3 normal =
                     normalizePoint3(crossPoint3(corners[1] - corners[0], corners[2] - corners[0]));
-                walls_.push_back({normal, dotPoint3(normal, corners[0])});
+                walls_.push_back({normal, corners[0]});
             }
         }
         std::vector<uint32_t> numbers(boxes.size());
@@ -104,7 +98,7 @@ public:
     }
 
 private:
-    std::vector<Wall> walls_;
+    std::vector<Plane> walls_;
     BoxTree tree_;
     size_t most_; // that a corner is brought back to
 };
@@ -117,8 +111,8 @@ void returnToWalls(Object& object, const Walls& walls) {
     // A damaged placement is no number, or so far away that all corners would fall into one.
     if (!(lengthVec3(frame.toLocal(frame.fromLocal(step)) - step) <= lengthVec3(step) / 2)) return;
     const auto returned = [&](Point3 place) {
-        std::vector<const Walls::Wall*> near;
-        walls.visitNear(place, lengthVec3(step), [&](const Walls::Wall& wall) {
+        std::vector<const Plane*> near;
+        walls.visitNear(place, lengthVec3(step), [&](const Plane& wall) {
             const Vec3 normal = frame.directionToLocal(wall.normal);
             double reach = 1e-6;
             for (int axis = 0; axis < 3; ++axis)
@@ -129,8 +123,7 @@ void returnToWalls(Object& object, const Walls& walls) {
         constexpr size_t mostRounds = 8, mostSteps = 256;
         const size_t rounds = std::clamp<size_t>(mostSteps / (near.size() + 1), 1, mostRounds);
         for (size_t round = 0; round < rounds; ++round)
-            for (const Walls::Wall* wall : near)
-                place = place - wall->normal * wall->heightOf(place);
+            for (const Plane* wall : near) place = place - wall->normal * wall->heightOf(place);
         return place;
     };
     parallelForRanges(object.vertices.size(), 1024, [&](size_t begin, size_t end) {
@@ -288,18 +281,6 @@ SolidRank readRank(BlockStreamReader& in) {
     return rank;
 }
 
-// Before files had ranks, solids went by size, and those of equal rooms by their places.
-void rankByPlace(std::vector<StoredSolid>& solids) {
-    const auto placeOf = [](const StoredSolid& solid) {
-        const Vec3 p = solid.object->position, r = solid.object->rotation,
-                   c = computeBoundingBoxCentre(solid.mesh);
-        return std::array{
-            computeBoundingBoxVolume(solid.mesh), p.x, p.y, p.z, r.x, r.y, r.z, c.x, c.y, c.z};
-    };
-    std::ranges::stable_sort(solids, {}, placeOf);
-    for (size_t i = 0; i < solids.size(); ++i) solids[i].state.rank.number = int32_t(i + 1);
-}
-
 // --- What a file has -----------------------------------------------------------------------------
 
 // Above all numbers that this run of the program has given, in the same order.
@@ -311,11 +292,7 @@ void renumber(std::vector<StoredSolid>& solids) {
         }
     };
     std::vector<int32_t> numbers(UINT16_MAX + 2);
-    forEachRank([&](SolidRank& rank) {
-        // Older programs wrote one number, from 0 on.
-        if (rank.number == 0) rank.number = std::exchange(rank.copy, 0) + 1;
-        numbers[rank.number] = numbers[rank.copy] = 1;
-    });
+    forEachRank([&](SolidRank& rank) { numbers[rank.number] = numbers[rank.copy] = 1; });
     numbers[0] = 0;
     for (int32_t& number : numbers)
         if (number != 0) number = nextSolidNumber();
@@ -388,11 +365,8 @@ Result<void> readSolids(SceneReading& reading) {
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
-        if (in.left() == 0) {
-            rankByPlace(solids);
-            return {};
-        }
-        for (StoredSolid& solid : solids) solid.state.rank = readRank(in);
+        if (in.left() > 0)
+            for (StoredSolid& solid : solids) solid.state.rank = readRank(in);
         return {};
     });
 }
@@ -518,21 +492,18 @@ Result<void> readJoins(SceneReading& reading) {
 
 void giveSolids(SceneReading& reading) {
     std::vector<StoredSolid>& solids = reading.solids;
-    const bool haveJoins = reading.header.joinsVersion != 0;
+    // A few unreleased versions wrote solids without joins. They do not count.
+    if (reading.header.joinsVersion == 0) solids.clear();
     if (reading.header.geometryPacking != unquantised) undoRounding(solids, reading.work);
     std::erase_if(solids, [](const StoredSolid& solid) { return solid.mesh.faces.empty(); });
     renumber(solids);
     reading.work.forEach(solids.size(), [&](size_t i) {
         auto& [object, mesh, openings, state, staysOpen] = solids[i];
-        if (!haveJoins) {
-            setAllFacesTexture(mesh, unknownTexture);
-            state.anchor = computeBoundingBoxCentre(mesh);
-        }
         std::shared_ptr<const Solid> walls;
         if (!openings.faces.empty())
             walls = std::make_shared<const Solid>(std::move(openings), SolidState());
         object->solid = std::make_shared<const Solid>(std::move(mesh), state, walls);
-        if (!haveJoins || (staysOpen && !walls)) object->solid = stayingOpen(*object);
+        if (staysOpen && !walls) object->solid = stayingOpen(*object);
     });
 }
 

@@ -229,10 +229,8 @@ TEST_F(FullScene, ALevelWithFarTooManyJoinsOpensWithoutThem) {
         const auto read = decodeSceneFile(saved({}));
         ASSERT_TRUE(read) << read.reason();
         EXPECT_EQ(read->loaded.warnings.size(), joinsLeft ? 0u : 1u);
-        for (const auto& object : read->worldObjects) {
-            ASSERT_TRUE(object->solid);
-            EXPECT_EQ(object->solid->joins.size(), size_t(joinsLeft));
-        }
+        for (const auto& object : read->worldObjects)
+            EXPECT_EQ(object->solid ? object->solid->joins.size() : 0, size_t(joinsLeft));
     }
 }
 
