@@ -16,11 +16,11 @@
 namespace korvane {
 namespace {
 
-constexpr size_t mostEdges = 1000;                  // around all holes; loose triangles have more
-constexpr double leastSine = 1e-3, bluntSine = 0.1; // between the normals of two planes
+constexpr size_t mostEdges = 1000; // around all holes; loose triangles have more
+constexpr double leastSine = 1e-3; // between the normals of two planes
 
-bool areParallel(Point3 normal, Point3 other, double sine = leastSine) {
-    return lengthPoint3(crossPoint3(normal, other)) < sine;
+bool areParallel(Point3 normal, Point3 other) {
+    return lengthPoint3(crossPoint3(normal, other)) < leastSine;
 }
 
 struct RimPoint {
@@ -51,7 +51,6 @@ private:
     bool isEdgeOfSheet(const Rim& rim) const;
     bool isIn(const Plane& plane, const Rim& rim) const;
     bool splitOffWall(const Rim& rim);
-    bool splitAtCorner(const Rim& rim);
     bool closeByEars(Rim rim, double largest);
     bool fill(const Wall& wall);
 
@@ -149,49 +148,6 @@ bool Lids::splitOffWall(const Rim& rim) {
     return true;
 }
 
-// A hole around an edge of the object, or around a corner: the walls there go on as far as they
-// meet.
-bool Lids::splitAtCorner(const Rim& rim) {
-    std::vector<Rim> walls;
-    const auto turns = [&](size_t i) {
-        const RimPoint& last = rim[(i + rim.size() - 1) % rim.size()];
-        return !areParallel(rim[i].behind, last.behind, bluntSine);
-    };
-    size_t first = 0;
-    while (first < rim.size() && !turns(first)) ++first;
-    for (size_t i = first; i < first + rim.size(); ++i) {
-        const RimPoint& point = rim[i % rim.size()];
-        if (turns(i % rim.size())) {
-            if (!walls.empty()) walls.back().push_back(point);
-            walls.emplace_back();
-        }
-        if (walls.empty()) return false;
-        walls.back().push_back(point);
-    }
-    if (walls.size() != 2 && walls.size() != 3) return false;
-    walls.back().push_back(rim[first]);
-    if (walls.size() == 3) {
-        const Point3 a = walls[0][0].behind, b = walls[1][0].behind, c = walls[2][0].behind;
-        const double volume = dotPoint3(a, crossPoint3(b, c));
-        if (std::abs(volume) < bluntSine) return false;
-        const auto distance = [&](const Rim& wall) {
-            return dotPoint3(wall[0].behind, points[wall[0].point]);
-        };
-        const Point3 corner =
-            (crossPoint3(b, c) * distance(walls[0]) + crossPoint3(c, a) * distance(walls[1]) +
-             crossPoint3(a, b) * distance(walls[2])) *
-            (1 / volume);
-        for (Rim& wall : walls) wall.push_back({uint32_t(points.size()), {}});
-        points.push_back(corner);
-    }
-    // On the other side of the rim are the walls themselves.
-    for (const Rim& wall : walls)
-        if (!isIn(planeOf(wall), wall) || dotPoint3(planeOf(wall).normal, wall[0].behind) < 0.9)
-            return false;
-    std::ranges::move(walls, std::back_inserter(rims_));
-    return true;
-}
-
 // The smallest triangle first, so that a crack is sewn up.
 bool Lids::closeByEars(Rim rim, double largest) {
     double area = 0;
@@ -241,7 +197,7 @@ bool Lids::make(double largestGuess) {
                 walls, [&](const Wall& known) { return isIn(known.plane, rim); });
             if (wall == walls.end()) wall = walls.insert(wall, {plane, {}});
             wall->rims.push_back(rim);
-        } else if (!splitOffWall(rim) && !splitAtCorner(rim) && !closeByEars(rim, largestGuess)) {
+        } else if (!splitOffWall(rim) && !closeByEars(rim, largestGuess)) {
             return false;
         }
     }

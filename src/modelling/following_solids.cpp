@@ -300,8 +300,6 @@ bool refitSolid(Object& object, const Object& before, bool isBevel) {
     state.isMixed = true;
     const std::optional<Object> gaps = gapsOf(before);
     std::optional<Object> closed = gaps ? closedMesh(together(object, *gaps)) : std::nullopt;
-    // Where a bevelled one passed through itself, it no longer meets its gaps.
-    if (!closed && gaps && state.isBevelled) closed = closedShapeOf(together(object, *gaps));
     if (closed) {
         const auto rest = surfaceWithout(*closed, object.solid->mesh());
         if (rest && rest->faces.empty()) return true; // other faces on the same walls
@@ -309,10 +307,7 @@ bool refitSolid(Object& object, const Object& before, bool isBevel) {
         if (const auto outer = state.isBevelled ? outerSurfaceOf(*closed) : std::nullopt) {
             if (outer->faces.empty()) return false;
             Object merged = mergedMesh(*outer);
-            if (isClosed(merged))
-                closed = std::move(merged);
-            else if (auto shape = closedShapeOf(merged)) // a sliver was lost
-                closed = std::move(shape);
+            if (isClosed(merged)) closed = std::move(merged);
         }
     } else {
         Shape shape = newShapeOf(object, openings != nullptr);

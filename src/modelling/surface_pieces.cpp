@@ -141,9 +141,8 @@ private:
 
     void addOutline(const SolidPolygon& part, Remnant& remnant);
     void joinPoints();
-    bool splitAtPoints();
     void dropNeedlessSplits();
-    void findPointsOnSides();
+    bool splitAtPoints();
     bool fillRemnants();
 
     std::array<const CutOperand*, 2> operands_;
@@ -158,8 +157,6 @@ private:
 
     std::array<std::vector<uint8_t>, 2> isWhole_; // of each face
     std::vector<Remnant> remnants_;
-    // Of each mesh, by the numbers of its edges: where a face ends on a side within that.
-    std::array<std::unordered_map<uint32_t, std::vector<uint32_t>>, 2> pointsOnSides_;
 
     struct PieceFace {
         uint32_t source;
@@ -481,7 +478,6 @@ bool Cutter::fill() {
     }
     if (isUncovered_) {
         dropNeedlessSplits();
-        findPointsOnSides();
         splitAtPoints();
     }
     return fillRemnants();
@@ -509,39 +505,6 @@ void Cutter::dropNeedlessSplits() {
     }
 }
 
-// A corner that one face has got within a side is one of the face beside it, too, even if that has
-// lost nothing.
-void Cutter::findPointsOnSides() {
-    std::vector<uint32_t> corners;
-    for (const Remnant& remnant : remnants_) {
-        const SolidMesh& m = mesh(remnant.operand);
-        const Triangle& face = m.faces[remnant.face];
-        corners.clear();
-        for (const Edge& edge : remnant.edges) corners.push_back(edge[0]);
-        for (int k = 0; k < 3; ++k) {
-            const Point3 a = m.points[face[k]], along = m.points[face[(k + 1) % 3]] - a;
-            const double length = lengthPoint3(along);
-            for (const uint32_t corner : corners) {
-                const Point3 there = placeOf(corner) - a;
-                const double place = dotPoint3(there, along) / length;
-                if (place < 2 * tolerance_ || place > length - 2 * tolerance_) continue;
-                if (lengthPoint3(there - along * (place / length)) >= 2 * tolerance_) continue;
-                pointsOnSides_[remnant.operand][m.edges.edgeOf(remnant.face, k)].push_back(corner);
-            }
-        }
-    }
-    for (const int operand : {0, 1}) {
-        const SolidMesh& m = mesh(operand);
-        for (const auto& [edge, points] : pointsOnSides_[operand]) {
-            const EdgeEntry& side = m.edges.edges()[edge];
-            for (const auto& faces :
-                 {m.edges.facesWith(side.a, side.b), m.edges.facesWith(side.b, side.a)})
-                for (const uint32_t face : faces)
-                    if (!m.isLid(face) && isWhole_[operand][face]) makeRemnant(operand, face);
-        }
-    }
-}
-
 // An edge on which another corner of its remnant lies gets a corner there, in all faces: otherwise
 // slivers without width would remain between them.
 bool Cutter::splitAtPoints() {
@@ -552,12 +515,6 @@ bool Cutter::splitAtPoints() {
         corners.clear();
         for (const Edge& edge : remnant.edges)
             for (const uint32_t end : edge) corners.push_back({placeOf(end).x, end});
-        for (int k = 0; k < 3 && !pointsOnSides_[remnant.operand].empty(); ++k) {
-            const auto& onSides = pointsOnSides_[remnant.operand];
-            const auto found = onSides.find(mesh(remnant.operand).edges.edgeOf(remnant.face, k));
-            if (found == onSides.end()) continue;
-            for (const uint32_t point : found->second) corners.push_back({placeOf(point).x, point});
-        }
         std::sort(corners.begin(), corners.end());
         corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
         if (corners.size() < 3) continue;
