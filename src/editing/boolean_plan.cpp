@@ -129,7 +129,7 @@ void BooleanPlan::addChanged(SceneObject& object) {
 }
 
 void BooleanPlan::addOldOpening(const Opening& opening) {
-    if (oldOpenings.size() < mostToldOfOpenings && opening.isOpen()) oldOpenings.push_back(opening);
+    if (oldOpenings.size() < mostToldOfOpenings) oldOpenings.push_back(opening);
 }
 
 BooleanPlan planBoolean(const Combined& wish) {

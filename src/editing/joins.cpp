@@ -74,6 +74,10 @@ std::vector<LevelJoin> allJoins() {
 
 bool Opening::isOpen() const { return !wallsOpenedBy({place}, *opened, {}).faces.empty(); }
 
+bool Opening::isClosed() const {
+    return !wallsIn({place}, *opened, true).faces.empty() && !isOpen();
+}
+
 Opening openingOf(const LevelJoin& known) {
     const auto& [object, partner, join] = known;
     PlacedSolid place(*partner);
@@ -172,6 +176,8 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
 }
 
 void joinCopiesInTheirPlace(const std::vector<SceneObject*>& gone) {
+    const auto isCopy = [](const auto& one) { return one->solid && one->solid->rank.copy != 0; };
+    if (std::ranges::none_of(theScene.worldObjects, isCopy)) return;
     for (const auto& [object, partner, join] : allJoins()) {
         const bool isLeft = contains(gone, partner) || !standAs(join, *object, *partner);
         if (!isLeft || contains(gone, object) || !joinWith(*object, *partner)) continue;
@@ -245,7 +251,8 @@ void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
     }
     keepOpeningsOf({gone.begin(), gone.end()});
     std::erase_if(openings, [&](const Opening& opening) {
-        return !opening.isOpen() || openingsOf(opening.opened) == before[opening.opened];
+        return openingsOf(opening.opened) == before[opening.opened] ||
+               (gone.size() > 1 && !opening.isOpen());
     });
     tellOfOpenings("Open", openings);
 }

@@ -40,6 +40,7 @@ Box boxInWorld(const Object& object); // of its solid, if it has one
 // Where an object stands that has opened another one, or where it stood then.
 struct Opening {
     bool isOpen() const;
+    bool isClosed() const; // by a wall
 
     const SceneObject *maker, *opened;
     PlacedSolid place; // of the maker

@@ -88,7 +88,7 @@ Result<CombinedInLevel> LevelBoolean::run() {
     if (!areMet_ && !plan_.isKnown && (wish.isCut || !plan_.hasChanges)) return nothingToDo(apart);
     std::vector<Opening> closed;
     std::ranges::copy_if(plan_.oldOpenings, std::back_inserter(closed), [&](const Opening& one) {
-        return !contains(usedUp_, one.opened) && !one.isOpen();
+        return !contains(usedUp_, one.opened) && one.isClosed();
     });
     tellOfOpenings("Closed", closed);
     if (!areMet_ && !plan_.isKnown) remark(apart); // but each is put right
