@@ -54,15 +54,11 @@ void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) 
 // that stands in a third one is a niche.
 void endCut(SceneObject& pillar, const SceneObject& other) {
     if (!isCutOutOfOwnKind(pillar)) return;
-    const auto isWithThird = [&](const LevelJoin& known) {
-        return known.object != &other && known.partner != &other &&
-               (known.object == &pillar || known.partner == &pillar);
-    };
-    if (std::ranges::any_of(allJoins(), [&](const LevelJoin& known) {
-            return isWithThird(known) && standsIn(*known.object, *known.partner);
-        }))
-        return;
-    endJoins(isWithThird);
+    for (const auto& [object, partner, join] : allJoins()) {
+        if (object != &pillar || partner == &other || join.role != Join::Role::tool) continue;
+        if (standsIn(pillar, *partner)) return;
+        if (auto closed = combineInLevel({partner, &pillar, true}); !closed) return;
+    }
     SolidState state = *pillar.solid;
     state.cutOutOf = CutOutOf::otherKind;
     state.isReshaped = true; // what it lacks closes
