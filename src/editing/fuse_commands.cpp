@@ -66,11 +66,6 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
     constexpr size_t mostFaces = 2000;
     if (surface.faces.size() > mostFaces || isClosed(surface)) return nullptr;
     Object& whole = parts[0];
-    if (auto closed = closedMesh(surface)) {
-        SolidState state = *whole.solid;
-        state.isMixed = state.isReshaped = true;
-        return std::make_shared<const Solid>(*std::move(closed), state);
-    }
     for (auto part = parts.begin() + 1; part != firstOther; ++part)
         whole.solid = isRoom(*part) == isRoom(whole) ? uniteSolids(whole, *part)
                                                      : cutSolid(whole, *part, KeptPart::outside);
