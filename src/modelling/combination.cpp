@@ -66,7 +66,6 @@ Box3 boxOf(const Object& mesh, const MeetingFrame& frame, double margin) {
 // lie just about that far apart, the answers contradict each other. Then the next way is tried.
 struct Attempt {
     double widening = 1; // of the tolerance
-    bool joinsPoints = true;
 
     // Parts of the tolerance by which one mesh really grows or shrinks, and moves. After that
     // nothing touches, and every question is answered exactly.
@@ -79,10 +78,8 @@ struct Attempt {
 constexpr double sharedPlanes = 1e-4;
 
 // The last changes no shape, and so fails only for a mesh that does cross itself.
-constexpr Attempt attempts[] = {{.widening = 1},
-                                {.widening = 3},
-                                {.growth = 0.1, .shift = 0.003},
-                                {.joinsPoints = false, .shift = 0.01}};
+constexpr Attempt attempts[] = {
+    {.widening = 1}, {.widening = 3}, {.growth = 0.1, .shift = 0.003}, {.shift = 0.01}};
 
 void nudge(SolidMesh& mesh, const Box3& near, Touch touch, const Attempt& attempt,
            double tolerance) {
@@ -228,7 +225,6 @@ Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& mes
         touch = Touch::grows;
     }
     SolidMesh &p = bMoves ? b : a, &q = bMoves ? a : b;
-    if (attempt_.joinsPoints) q.joinPointsTo(p, tolerance_);
     if (attempt_.isExact()) nudge(p, q.box, touch, attempt_, tolerance_);
     const double touching = isShared ? sharedPlanes * tolerance_ : tolerance_;
     const CutRules rules{touch, attempt_.isExact() ? 0 : touching, tolerance_};

@@ -230,8 +230,6 @@ Shape newShapeOf(const Object& mesh, bool hasOpenings) {
 Shape shapeAfterMove(const Object& before, const Object& now) {
     const SharedSolid& known = before.solid->openings;
     if (const std::optional<Object> gaps = gapsOf(before)) {
-        if (auto closed = closedMesh(together(now, *gaps)))
-            return {*std::move(closed), known ? copyWholeObject(known->mesh()) : Object()};
         const MovedWalls moved(before, now);
         // A gap may lie on a wall now. Both stay, or the mesh could not be closed again.
         Object closed = mergedMesh(together(now, moved.gaps(*gaps)));
@@ -266,20 +264,6 @@ private:
     std::vector<Vec3> places_;
     Shape shape_;
 };
-
-// How far all vertices have gone. What only some have gone changes the shape.
-Vec3 commonStep(const Object& before, const Object& now) {
-    if (now.vertices.empty()) return {};
-    const auto stepOf = [&](uint32_t vertex) {
-        return now.vertices[vertex].localPosition - before.vertices[vertex].localPosition;
-    };
-    Box steps{stepOf(0), stepOf(0)};
-    for (uint32_t i = 1; i < now.vertexCount(); ++i) steps.include(stepOf(i));
-    Vec3 common;
-    for (int axis = 0; axis < 3; ++axis)
-        common[axis] = std::clamp(0.0f, steps.low[axis], steps.high[axis]);
-    return common;
-}
 
 // Also in what `bareMesh` keeps: textures may have been changed between two drags.
 bool haveOnlyPlacesChanged(const Object& before, const Object& now) {
@@ -337,7 +321,7 @@ void letSolidFollow(Object& object, std::shared_ptr<const Object> before) {
             [shape] { return std::move(shape->get().openings); }, SolidState());
     SolidState state = *object.solid;
     state.isMixed = state.isReshaped = true;
-    state.anchor = before->solid->anchor + commonStep(*before, object);
+    state.anchor = before->solid->anchor;
     const auto solid = std::make_shared<Solid>([shape] { return std::move(shape->get().mesh); },
                                                state, std::move(openings));
     solid->movedFrom = std::move(before);

@@ -5,7 +5,6 @@
 
 #include "core/enclosure.h"
 #include "core/object_geometry.h"
-#include "core/point_grid.h"
 
 namespace korvane {
 namespace {
@@ -219,24 +218,6 @@ void SolidMesh::movePoints(const std::vector<Point3>& steps, double tolerance) {
     homes = points;
     for (size_t i = 0; i < points.size(); ++i) points[i] = points[i] + steps[i];
     placeFaces(tolerance);
-}
-
-void SolidMesh::joinPointsTo(const SolidMesh& other, double tolerance) {
-    std::vector<Vec3> places;
-    std::vector<uint32_t> numbers;
-    for (uint32_t i = 0; i < other.points.size(); ++i) {
-        if (!box.holds(other.points[i])) continue;
-        places.push_back(toVec3(other.points[i]));
-        numbers.push_back(i);
-    }
-    if (places.empty()) return;
-    const PointGrid grid(places, float(tolerance));
-    for (Point3& point : points) {
-        if (!other.box.holds(point)) continue;
-        const int32_t near =
-            grid.lowest(toVec3(point), uint32_t(places.size()), [](uint32_t) { return true; });
-        if (near >= 0) point = other.points[numbers[near]];
-    }
 }
 
 bool sharePlanes(SolidMesh& a, SolidMesh& b, double tolerance) {

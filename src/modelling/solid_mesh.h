@@ -42,9 +42,6 @@ struct SolidMesh : WeldedMesh {
     SolidMesh(const Object& closed, const MeetingFrame& frame, double tolerance, Facing facing,
               const Box3& reach);
 
-    // Puts points that lie nearly at one of the other mesh exactly there.
-    void joinPointsTo(const SolidMesh& other, double tolerance);
-
     void movePoints(const std::vector<Point3>& steps, double tolerance);
 
     Point3 areaOf(uint32_t face) const; // twice, along the normal
