@@ -59,6 +59,9 @@ struct SolidState {
     bool operator==(const SolidState&) const = default;
 };
 
+// Of walls of which only the shape is known: they get what is left of their object beside them.
+constexpr int16_t unknownTexture = INT16_MIN;
+
 // Closed, and in the axes of its object, with which it shares nothing else.
 class Solid : public SolidState {
 public:

@@ -85,6 +85,7 @@ public:
         auto shape = closedShapeOf(object);
         isOpen_ = !shape;
         if (isOpen_) return;
+        setAllFacesTexture(*shape, unknownTexture);
         change().solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
         change().solid = withOpenings(get().solid, get(), lostWalls(get()));
     }

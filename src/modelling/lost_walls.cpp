@@ -69,7 +69,8 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
     const bool isTexturedAnew = hasNewTextures(source);
     for (const Face& wall : walls.faces) {
         const Model model(source, walls, wall);
-        const bool isRetextured = model.isInPlane && !model.isSame;
+        const bool isRetextured =
+            wall.texture == unknownTexture || (model.isInPlane && !model.isSame);
         const FaceMapping mapping(source, *model.face);
         Face face = *model.face;
         for (int k = 0; k < 3; ++k) {

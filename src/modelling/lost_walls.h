@@ -21,8 +21,7 @@ Object withLostWalls(const Object& object, const std::vector<Box>& staying = {})
 Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
                      const std::vector<PlacedSolid>& staying);
 
-// The solid of an object with these walls as openings. They are found when somebody needs them:
-// most are never asked for.
+// The solid of an object with these walls as openings.
 SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
                            const std::vector<PlacedSolid>& staying);
 

@@ -270,6 +270,21 @@ TEST_F(GrowingLevel, StaysClosedWhateverHappenedToItsRooms) {
     }
 }
 
+TEST_F(GrowingLevel, AWallOfARoomFromAnOldFileComesBackWithItsTexture) {
+    emptyOpenScene();
+    setAllFacesTexture(addBox("A", {8, 4, 8}, {0, 2, 0}), 5);
+    addBox("W", {2, 1, 1}, {-4, 2, 0});
+    join(0, 1);
+    reopen(SceneForm::plain, true);
+    SceneObject& next = addBox("N", {8, 4, 8}, {8, 2, 0}); // as large as the wall
+    join(0, 2);
+    changePlacement(next).position.x = 30;
+    join(0, 2);
+    const SceneObject& room = *theScene.worldObjects[0];
+    EXPECT_NEAR(measuresOf(room).area, 2 * 64 + 4 * 32 - 1, 0.01);
+    EXPECT_EQ(std::ranges::count(room.faces, 5, &Face::texture), ptrdiff_t(room.faces.size()));
+}
+
 // A larger room has taken two corners of the wall.
 TEST_F(GrowingLevel, LostCornersFollowTheirWall) {
     joinFirstTwo();
