@@ -209,9 +209,9 @@ bool Lids::make(double largestGuess) {
     });
 }
 
-// With flat lids: lost walls come back as they were, also where several met, and walls around a
-// hole go on until they meet. Any other lid is a guess, and may have the given area. Nothing when a
-// hole stays, for loose triangles, and for a sheet such as a landscape. Only places and faces.
+// With flat lids: lost walls come back as they were, also where several met. Any other lid is a
+// guess, and may have the given area. Nothing when a hole stays, for loose triangles, and for a
+// sheet such as a landscape. Only places and faces.
 std::optional<Object> withHolesClosed(const Object& object, double largestGuess) {
     const double tolerance = roundingOf(object);
     const WeldedMesh mesh(object, float(tolerance));
