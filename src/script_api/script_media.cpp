@@ -55,18 +55,19 @@ public:
         bool isInside = true, isHidden = false;
     };
 
-    // A name that leads out of the folder lists nothing there, for a script can lead anywhere.
     std::optional<File> find(const std::string& name) {
         File file{path_};
         const std::vector<std::string> parts = partsOf(name);
         if (parts.empty()) return {};
+        const bool isAsSpelled = isRegularFileAsSpelled(path_ + '/' + name); // needs no look
         for (const std::string& part : parts) {
             file.isInside &= part != "..";
-            if (!file.isInside) {
+            if (part == ".." || (!file.isInside && isAsSpelled)) {
                 file.path += '/' + part;
                 continue;
             }
-            const std::vector<std::string>& names = namesIn(file.path, &part == &parts.back());
+            const std::vector<std::string>& names =
+                namesIn(file.path, &part == &parts.back(), file.isInside);
             auto found = std::ranges::find(names, part);
             if (found == names.end())
                 found = std::ranges::find_if(
@@ -74,21 +75,24 @@ public:
             if (found == names.end()) return {};
             file.path += '/' + *found;
             file.isHidden |= part.starts_with('.');
-            file.isInside = !isLink(file.path);
+            file.isInside &= !isLink(file.path);
         }
         if (!file.isInside && !isRegularFileAsSpelled(file.path)) return {};
         return file;
     }
 
 private:
-    // A script can name thousands of files, so each folder is listed once.
-    const std::vector<std::string>& namesIn(const std::string& folder, bool files) {
+    // A script can name thousands of files, so each folder is listed once. It can also lead
+    // anywhere: of the folders elsewhere, only so many are listed.
+    const std::vector<std::string>& namesIn(const std::string& folder, bool files, bool isInside) {
         const auto [entry, isNew] = listed_.try_emplace({folder, files});
-        if (isNew) entry->second = files ? listFiles(folder, "*") : listFolders(folder);
+        if (isNew && (isInside || looksElsewhere_-- > 0))
+            entry->second = files ? listFiles(folder, "*") : listFolders(folder);
         return entry->second;
     }
 
     const std::string path_;
+    int looksElsewhere_ = 100;
     std::map<std::pair<std::string, bool>, std::vector<std::string>> listed_;
 };
 
@@ -113,13 +117,14 @@ std::vector<std::string> copyScriptMedia(const std::string& script, const std::s
     const std::string toFolder = folderOf(toScene), data = dataFolderOf(fromScene);
     if (fromScene.empty() || folderOf(fromScene) == toFolder) return left;
     if (isFolder(data) && !isFolder(dataFolderOf(toScene))) left.push_back(fileNameOf(data));
-    SceneFolder folder(folderOf(fromScene));
+    SceneFolder folder(folderOf(fromScene)), target(toFolder);
     uint64_t bytesLeft = mostMediaBytes;
     for (const std::string& name : textsOf(script)) {
         const auto file = folder.find(name);
         if (!file) continue;
-        const std::string there = toFolder + '/' + name;
-        if (file->isInside ? findPath(there).has_value() : isRegularFileAsSpelled(there)) continue;
+        if (file->isInside ? findPath(toFolder + '/' + name).has_value()
+                           : target.find(name).has_value())
+            continue;
         const uint64_t size = fileSize(file->path).value_or(0);
         if (!file->isInside || file->isHidden || !isMedia(name) ||
             size > std::min(largestMediaFile, bytesLeft))

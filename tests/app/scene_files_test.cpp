@@ -67,8 +67,9 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
         R"(void OPEN() { loadSound(0,"sounds\bell.wav",0); loadMusic(0,"tune.mod");
         loadEnvironment("mine.png"); nextScene("next.hov"); loadSound(1,"../a.hov",0);
         loadSound(2,"sounds\\c.wav",0); loadSound(3,"./sounds//dot.wav",0);
-        loadSound(4,"sounds/../unnamed.wav",0); })";
-    user.expectMessage("stay in " + folder + ": next.hov, sounds/../unnamed.wav");
+        loadSound(4,"sounds/../unnamed.wav",0); loadSound(5,"Sounds/../Unnamed.wav",0); })";
+    user.expectMessage("stay in " + folder +
+                       ": Sounds/../Unnamed.wav, next.hov, sounds/../unnamed.wav");
     savedAs("game/a.hov");
     for (const char* name : {"bell.wav", "c.wav", "dot.wav"})
         EXPECT_TRUE(isRegularFile(there + "/sounds/" + name)) << name;
