@@ -83,7 +83,7 @@ public:
 
     // The walls that stay open: deleted ones, and those opened by an object that is gone. All
     // others that the mesh lacks follow from the joins. What a gone object has opened looks the
-    // other way: whoever is joined there opens, too. Not closed; null for none.
+    // other way: whoever is joined there opens, too. Not closed; null or without faces for none.
     const std::shared_ptr<const Solid> openings;
 
     const Object& mesh() const; // with the textures that its walls had
