@@ -39,7 +39,7 @@ void saveWorkInHaste();
 // is not meant.
 struct UnsavedWork {
     std::string backup;
-    std::string scene; // the file that it was to become; empty when it had none
+    std::string scene;                     // the file that it was to become; empty when it had none
     std::optional<int64_t> sceneTime = {}; // of that file, when the work began
 };
 std::optional<UnsavedWork> findUnsavedWork();
