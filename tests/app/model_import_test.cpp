@@ -273,8 +273,12 @@ TEST_F(ModelImport, WhatIsRefusedChangesNothing) {
 }
 
 TEST_F(ModelImport, TheImporterStaysOpenUntilAnObjectIsPicked) {
+    ASSERT_TRUE(makeFolder(folder + "/models"));
+    browserFolder = folder + "/models";
     put("cut.x", fileX("7;"));
     user.expect("Mesh Importer", [](OpenDialog& dialog) {
+        dialog.choose(fileList, "..");
+        dialog.press("Import"); // goes there
         dialog.doubleClick(fileList, "cut.x");
         dialog.choose(fileList, "box.3ds");
         dialog.press("Import"); // reads it

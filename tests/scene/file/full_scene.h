@@ -69,7 +69,7 @@ inline void addWorldObjects() {
 
 inline void addAddedObjects() {
     SceneObject& crate = addBox(theScene.addedObjects, "CRATE", {7, 8, 9});
-    crate.propKind = propSphere;
+    crate.propKind = propFullMesh;
     crate.storedPositions[2] = StoredPlacement{{1, 2, 3}, {4, 5, 6}};
     crate.envMapping = 1;
     crate.faces[0].texture2 = 130;

@@ -305,7 +305,7 @@ TEST_F(FullScene, AddingKeepsAllOfTheOpenScene) {
     ASSERT_EQ(theScene.worldObjectCount(), 6);
     EXPECT_FALSE(theScene.worldObjects[1]->skeleton);
     EXPECT_TRUE(theScene.worldObjects[4]->skeleton);
-    EXPECT_EQ(theScene.addedObjects.at(2)->propKind, propSphere);
+    EXPECT_EQ(theScene.addedObjects.at(2)->propKind, propFullMesh);
     EXPECT_EQ(theScene.vegetals.size(), 4u);
     EXPECT_EQ(theScene.lightCount(), 2);
     EXPECT_EQ(theScene.sceneScript, "mine");
