@@ -118,8 +118,8 @@ bool mayOverwrite(const std::string& path, const std::string& whatIsLost) {
     const DialogTemplate question{
         "Overwrite ?",
         {{.controls = {{CONTROL_TEXT, questionText,
-                        "Are you sure you want overwrite the specified file ?\n" +
-                            fileNameOf(path) + (whatIsLost.empty() ? "" : "\n" + whatIsLost)}}}},
+                        "Are you sure you want overwrite the specified file ?\n" + path +
+                            (whatIsLost.empty() ? "" : "\n" + whatIsLost)}}}},
         {{IDOK, "Ok"}, {IDCANCEL, "Forget"}}};
     return showModalDialog(question, endByButton) == IDOK;
 }

@@ -111,7 +111,10 @@ TEST_F(Browser, StaysOpenUntilAFileIsWrittenWithConsent) {
     });
     user.expectMessage("Type a name");
     user.expectMessage("nowhere/x.hov");
-    user.expect("Overwrite ?", "Forget");
+    user.expect("Overwrite ?", [&](OpenDialog& dialog) {
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, root + "/Level.HOV", dialog.allText());
+        dialog.press("Forget");
+    });
     user.expect("Overwrite ?", "Ok");
     EXPECT_TRUE(save());
     EXPECT_EQ(written, (Lines{root + "/nowhere/x.hov", root + "/Level.HOV"}));
