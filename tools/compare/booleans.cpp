@@ -60,12 +60,13 @@ void makePairCurrent(const SceneObject& current, const SceneObject& second) {
 
 struct LevelKind {
     const char* name;
-    float unit;       // of the grid on which the rooms stand
-    int cells;        // of each wall
-    float turn;       // degrees, of the whole level
-    Vec3 place;       // of the whole level
-    bool onlyCorners; // the rooms share no more than a corner
-    bool isReopened;  // half of it is built after the file was opened again
+    float unit;             // of the grid on which the rooms stand
+    int cells;              // of each wall
+    float turn;             // degrees, of the whole level
+    Vec3 place;             // of the whole level
+    bool onlyCorners;       // the rooms share no more than a corner
+    bool isReopened;        // half of it is built after the file was opened again
+    bool isLowered = false; // a ceiling sinks past its doorways before the next join
 };
 
 constexpr LevelKind levelKinds[] = {
@@ -75,6 +76,7 @@ constexpr LevelKind levelKinds[] = {
     {"rooms of many faces", 1, 8, 0, {}, false, false},
     {"huge halls", 100, 1, 0, {}, true, false},
     {"rooms of an opened file", 1, 1, 0, {}, false, true},
+    {"lowered rooms", 1, 1, 0, {}, false, false, true},
 };
 
 struct Room {
@@ -117,6 +119,26 @@ void addToScene(const LevelKind& kind, const Room& room) {
     must(appendObject(theScene.worldObjects, std::move(mesh)));
 }
 
+void runLines(const std::vector<std::string>& lines) {
+    for (const std::string& line : lines) (void)executeMacroLine(line);
+}
+
+void lowerCeiling(Room& room) {
+    const SceneObject* const object = findNamed(room.name);
+    if (!object) return;
+    const auto height = [](const Vertex& corner) { return corner.localPosition.y; };
+    const float ceiling = height(std::ranges::min(object->vertices, {}, height));
+    std::string corners = "TAG";
+    for (uint32_t i = 0; i < object->vertexCount(); ++i)
+        if (height(object->vertices[i]) < ceiling + 0.01f) corners += ' ' + std::to_string(i);
+    makePairCurrent(*object, *object);
+    runLines({"VERTICES SELECT", corners});
+    constexpr int steps = 8; // of a quarter each
+    runLines(std::vector<std::string>(steps, "TNEGY SPACE"));
+    runLines({"VERTICES SELECT"});
+    room.low.y += 2;
+}
+
 void saveAndOpen() {
     must(writeSceneFile(theScene, "level.hov", {}));
     must(installSceneFile(theScene, must(readSceneFile("level.hov"))));
@@ -133,6 +155,7 @@ void buildLevel(Findings& findings, const LevelKind& kind, int number) {
     for (std::ostringstream* out : {&whole, &pieces}) out->precision(4); // the rest is rounding
     while (int(rooms.size()) < count) {
         if (kind.isReopened && int(rooms.size()) == count / 2) saveAndOpen();
+        if (kind.isLowered && !rooms.empty()) lowerCeiling(rooms.back());
         const Room room = anyRoom(kind, rooms, dice);
         addToScene(kind, room);
         for (const Room& other : rooms) {
