@@ -83,6 +83,7 @@ void restoreEditorState(const StoredEditorState& state) {
 void takeOverScene(const std::string& path, LoadedScene& loaded) {
     forgetSceneParts();
     if (loaded.editorState) restoreEditorState(*loaded.editorState);
+    editor.emptyObjectsVisible = editor.exteriorObjectsVisible = true;
     if (loaded.lit && editor.currentObjectIndex < 0 && findObject(editedObjects(), 0))
         editor.currentObjectIndex = 0;
     editor.currentBoneKey = shownBoneKey();

@@ -2,6 +2,7 @@
 #include "modeller.h"
 
 #include "app/scene_files.h"
+#include "editor/shown_objects.h"
 #include "player/animation_script.h"
 
 namespace korvane {
@@ -13,9 +14,11 @@ TEST_F(Modeller, EverySampleOpensAndItsScriptPlays) {
     ASSERT_FALSE(names.empty());
     for (const std::string& name : names) {
         SCOPED_TRACE(name);
+        editor.emptyObjectsVisible = editor.exteriorObjectsVisible = false; // in the one before
         openSceneOrBankFile(samples + name, {});
         settle();
         ASSERT_GT(theScene.worldObjectCount(), 0);
+        EXPECT_TRUE(isWorldObjectShown(0));
         if (theScene.sceneScript.empty()) continue;
         key(Qt::Key_F3);
         EXPECT_TRUE(editor.animationPlayState);
