@@ -61,11 +61,12 @@ std::vector<Vec3> cornersOfScene() {
 
 // Infinite for a miss.
 float castByEmbree(RTCScene scene, const PickRay& ray) {
-    const auto& [from, way] = ray;
+    const auto& [from, way, shownFrom] = ray;
     RTCRayHit query{};
-    query.ray = {
-        from.x, from.y, from.z, 0, way.x, way.y, way.z, 0, std::numeric_limits<float>::infinity(),
-        ~0u,    0,      0};
+    query.ray = {from.x,    from.y, from.z,
+                 shownFrom, way.x,  way.y,
+                 way.z,     0,      std::numeric_limits<float>::infinity(),
+                 ~0u,       0,      0};
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
     rtcIntersect1(scene, &context, &query);
