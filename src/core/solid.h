@@ -40,17 +40,12 @@ struct Join {
     bool operator==(const Join&) const = default;
 };
 
-// Whether an object was cut out of its own kind. Then it counts as the other one until it gets
-// another kind: a room that was cut out of a room is a pillar.
-enum class CutOutOf : uint8_t { otherKind, rooms, bodies };
-
 // The rank, and what has happened since.
 struct SolidState {
     SolidRank rank = {};
     bool isMixed = false;    // of several, or reshaped: the mesh may have walls beyond it
     bool isReshaped = false; // since its joins were made, which hold no longer
     bool isBevelled = false; // or rounded since, but not where it meets its partners: they hold
-    CutOutOf cutOutOf = CutOutOf::otherKind;
     // Joins tell by this point where the object stands: the middle of its shape when they were
     // made, in its own axes. It stays there when the shape changes.
     Vec3 anchor = {};

@@ -28,49 +28,26 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-bool looksOutwards(const SceneObject& object) {
-    const Object& shape = object.solid ? object.solid->mesh() : object;
-    return enclosesSpace(shape) && !facesLookInwards(shape);
-}
-
-// Merged bodies are "Empty", and look as before. Beside another body they are bodies still, and so
-// are pillars that are cut out of a room.
+// Merged bodies are "Empty", and look as before. Beside another body they are bodies still.
 void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
-    // A body that was cut out of a body counts as a room, too.
     const auto isMerged = [](const SceneObject& one) {
-        return one.attribute == kindInterior && isRoom(one) && looksOutwards(one);
+        return isEmpty(one) && !isRoom(one) &&
+               (!one.solid || !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
     };
     for (const auto& [one, other] :
          {std::pair(&pair.current, &pair.second), {&pair.second, &pair.current}}) {
-        if ((isRoom(*other) && operation != BooleanOperation::subtract) || !isMerged(*one) ||
-            (isRoom(*other) && looksOutwards(*other)))
-            continue;
+        const bool isCutAsRoom = operation == BooleanOperation::subtract && isRoom(*other);
+        if (!isMerged(*one) || (isEmpty(*other) && !isCutAsRoom)) continue;
         setKindKeepingLook(*one, kindExterior);
         remark("The kind of " + describe(*one) + " is \"Exterior\" now, as it looks outwards.");
     }
 }
 
-// Whatever was cut out of what before, "Add" joins two of one kind. But what is added to a pillar
-// that stands in a third one is a niche.
-void endCut(SceneObject& pillar, const SceneObject& other) {
-    if (!isCutOutOfOwnKind(pillar)) return;
-    for (const auto& [object, partner, join] : allJoins()) {
-        if (object != &pillar || partner == &other || join.role != Join::Role::tool) continue;
-        if (standsIn(pillar, *partner)) return;
-        if (auto closed = combineInLevel({partner, &pillar, true}); !closed) return;
-    }
-    SolidState state = *pillar.solid;
-    state.cutOutOf = CutOutOf::otherKind;
-    state.isReshaped = true; // what it lacks closes
-    giveSolid(pillar, withState(pillar.solid, state));
-}
-
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
 void tellOfRoom(const Combined& pair) {
     const SceneObject &object = *pair.object, &tool = *pair.partner;
-    const bool isToolEmpty = tool.attribute == kindInterior;
-    if (isToolEmpty == (object.attribute == kindInterior)) return;
-    if (isToolEmpty) remark("Taken for a room, as it is \"Empty\": " + describe(tool) + '.');
+    if (isEmpty(tool) == isEmpty(object)) return;
+    if (isEmpty(tool)) remark("Taken for a room, as it is \"Empty\": " + describe(tool) + '.');
     remark("Cut out of " + describe(object) + ": " + describe(tool) + '.');
 }
 
@@ -84,15 +61,27 @@ bool isHardlyAnythingLeft(const Combined& pair) {
            left < share * computeBoundingBoxVolume(tool.solid->mesh()); // it may have been scaled
 }
 
+// Two that know each other are combined as before, also when one has got another kind since but
+// looks as it did: a court that is "Exterior", so that the sun comes in.
+BooleanRoles rolesOf(const SceneObject& current, const SceneObject& second,
+                     BooleanOperation operation) {
+    const Join* known = operation == BooleanOperation::add ? joinWith(current, second) : nullptr;
+    if (known && known->role == Join::Role::joined && isRoom(current) && isRoom(second))
+        return BooleanRoles::joined;
+    if (known && known->role != Join::Role::joined && isRoom(current) != isRoom(second) &&
+        !isEmpty(current) && !isEmpty(second))
+        return known->role == Join::Role::tool ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
+    return booleanRolesOf(current, second, operation);
+}
+
 Result<void> combine(BooleanOperation operation) {
     const auto operandPair = operands();
     if (!operandPair) return operandPair.refusal();
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    if (operation == BooleanOperation::add) endCut(current, second), endCut(second, current);
     takeMergedForBody(*operandPair, operation);
-    const BooleanRoles roles = booleanRolesOf(current, second, operation);
+    const BooleanRoles roles = rolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
     const auto done =
         combineInLevel({currentCuts ? &second : &current, currentCuts ? &current : &second,

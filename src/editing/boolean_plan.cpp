@@ -13,7 +13,8 @@ using Role = Join::Role;
 
 // The user may have chosen another kind for one of them since.
 bool fitByKind(const Combined& pair) {
-    return pair.isCut == (isRoom(*pair.object) != isRoom(*pair.partner));
+    return pair.isCut || isEmpty(*pair.object) == isEmpty(*pair.partner) ||
+           (isRoom(*pair.object) && isRoom(*pair.partner));
 }
 
 // Each pair once, in an order that is the same each time.
@@ -34,12 +35,11 @@ std::vector<Combined> allPairs() {
 // The operands, and those that are joined with them over joins that hold no longer.
 void addReached(BooleanPlan& plan) {
     std::vector<SceneObject*> reached{plan.wish.object, plan.wish.partner};
-    const auto isChanged = [](const Combined& pair) { return !pair.holds && fitByKind(pair); };
     for (size_t next = 0; next < reached.size(); ++next) {
         SceneObject* one = reached[next];
         if (one->solid && one->solid->isReshaped) plan.addChanged(*one);
         for (const Combined& pair : plan.pairs) {
-            if (!pair.has(one) || !isChanged(pair)) continue;
+            if (!pair.has(one) || pair.holds) continue;
             SceneObject* other = pair.otherThan(one);
             plan.addChanged(*one);
             plan.addChanged(*other);
@@ -47,23 +47,19 @@ void addReached(BooleanPlan& plan) {
         }
     }
     for (const Combined& pair : plan.pairs) {
-        if (!isChanged(pair) || !contains(reached, pair.object)) continue;
+        if (pair.holds || !contains(reached, pair.object)) continue;
         SceneObject *opened = pair.object, *maker = pair.partner;
         if (!pair.isCut && opened->solid->rank < maker->solid->rank) std::swap(opened, maker);
         plan.addOldOpening(openingOf({opened, maker, *joinWith(*opened, *maker)}));
     }
 }
 
-void endByKind(BooleanPlan& plan) {
-    const auto isChanged = [&](SceneObject* one) {
-        return plan.wish.has(one) || contains(plan.changed, one);
-    };
+void setAsideByKind(BooleanPlan& plan) {
     std::erase_if(plan.pairs, [&](const Combined& pair) {
         const bool isWish = plan.wish.has(pair.object) && plan.wish.has(pair.partner);
-        const bool ends =
-            !fitByKind(pair) && !isWish && (isChanged(pair.object) || isChanged(pair.partner));
-        if (ends) plan.ended.push_back(pair);
-        return ends;
+        if (isWish || fitByKind(pair)) return false;
+        plan.unfit.push_back(pair);
+        return true;
     });
 }
 
@@ -79,6 +75,30 @@ void partFromNeighbours(BooleanPlan& plan, SceneObject& tool) {
     });
 }
 
+// Who adds a pillar to another room wants a doorway: it is a room again, as it was before the cut.
+// But what is new in the room around it becomes a part of the pillar.
+void turnBack(BooleanPlan& plan, SceneObject& tool, SceneObject& added) {
+    const auto isOfOneKind = [](const Combined& pair) {
+        return pair.isCut && isEmpty(*pair.object) == isEmpty(*pair.partner);
+    };
+    bool isCutOut = false, isPart = false;
+    for (const Combined& pair : plan.pairs) {
+        if (pair.partner != &tool || !isOfOneKind(pair)) continue;
+        isCutOut = true;
+        isPart = isPart || (!added.solid && standsIn(added, *pair.object));
+    }
+    if (!isCutOut || isRoom(tool) == isRoom(added)) return;
+    plan.turned =
+        isPart || isRoom(tool) == isEmpty(tool) ? &added : &tool; // not who looks as its kind
+    if (isPart) return;
+    plan.addChanged(tool);
+    for (Combined& pair : plan.pairs) {
+        if (!pair.has(&tool)) continue;
+        plan.addChanged(*pair.otherThan(&tool));
+        if (isOfOneKind(pair)) pair.isCut = false;
+    }
+}
+
 // Who is cut out of whom stays as it is, unless one of them has got another kind. Two that were
 // joined part in favour of a cut.
 void addWish(BooleanPlan& plan) {
@@ -86,12 +106,13 @@ void addWish(BooleanPlan& plan) {
     const auto known = std::ranges::find_if(
         plan.pairs, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
     const bool wasKnown = known != plan.pairs.end();
-    plan.isKnown =
-        wasKnown && (known->isCut ? isRoom(object) != isRoom(partner) : !plan.wish.isCut);
+    plan.isKnown = wasKnown && known->isCut == plan.wish.isCut &&
+                   (known->isCut ? isRoom(object) != isRoom(partner) : fitByKind(*known));
     if (plan.isKnown) {
         plan.wish = *known;
         return;
     }
+    if (!plan.wish.isCut) turnBack(plan, object, partner), turnBack(plan, partner, object);
     if (wasKnown) {
         plan.pairs.erase(known);
         plan.addChanged(object);
@@ -136,11 +157,11 @@ BooleanPlan planBoolean(const Combined& wish) {
     BooleanPlan plan;
     plan.wish = wish;
     plan.pairs = allPairs();
+    setAsideByKind(plan);
     addReached(plan);
     std::ranges::copy_if(plan.changed, std::back_inserter(plan.lost),
                          [](const SceneObject* one) { return one->solid->mesh().faces.empty(); });
     if (!plan.lost.empty()) return plan;
-    endByKind(plan);
     addWish(plan);
     if (!plan.wish.isCut) {
         addToolsInBoth(plan, *plan.wish.object, *plan.wish.partner);

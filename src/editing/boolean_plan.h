@@ -37,15 +37,16 @@ struct BooleanPlan {
 
     Combined wish{}; // of two known ones, who is cut out of whom stays as it was
     bool isKnown = false;
+    SceneObject* turned = nullptr; // to look as the one that it is joined with
 
     std::vector<SceneObject*> lost; // no closed shape fits them any more: forget that, plan again
     std::vector<SceneObject*> changed; // to become whole, before they are combined again
     bool hasChanges = false;     // or else all other joins hold, and none of them may get lost
     std::vector<Combined> pairs; // of the whole level, as they are to be afterwards
     std::vector<StayingOpening> staying; // of bevelled ones
-    std::vector<Combined> ended;         // by another kind: what they have opened stays open
-    std::vector<Combined> parted;        // in favour of the cut
-    std::vector<Opening> oldOpenings;    // which may close
+    std::vector<Combined> unfit;      // by their kinds: they stay as they are until they fit again
+    std::vector<Combined> parted;     // in favour of the cut
+    std::vector<Opening> oldOpenings; // which may close
 };
 
 // Changes nothing.

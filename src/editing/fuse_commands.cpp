@@ -102,7 +102,8 @@ Result<Object> fuse(const std::vector<SceneObject*>& objects, Vec3 pivot) {
         Object part = duplicateObject(*object);
         part.position -= pivot;
         bakeObjectTransform(part);
-        if (part.attribute != kindInterior) flipObjectFaces(part, true); // drawn from the back
+        if (!isEmpty(part)) flipObjectFaces(part, true); // drawn from the back
+        part.attribute = kindInterior;
         if (auto fits = appendObjectToPoolLocal(pool, part); !fits) return fits.refusal();
         if (!wasJoined) continue;
         part.position = part.rotation = {};

@@ -109,26 +109,30 @@ void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Rol
 
 void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     struct Loss {
-        std::vector<PlacedSolid> doors, pillars, staying;
+        std::vector<PlacedSolid> doors, pillars, closing, staying;
     };
     std::map<SceneObject*, Loss> losses;
     for (const LevelJoin& known : allJoins()) {
         const auto& [object, partner, join] = known;
-        const bool isEnded = ends(known),
-                   isPillar = join.role == Join::Role::cut && isRoom(*object) && !isRoom(*partner);
+        const bool isEnded = ends(known), isPillar = isEnded && join.role == Join::Role::cut &&
+                                                     isRoom(*object) && !isRoom(*partner);
         if (isEnded) setJoin(*object, *partner, std::nullopt);
         if (join.role == Join::Role::tool) continue; // what it stands in opens nothing of it
         Loss& loss = losses[object];
-        (!isEnded   ? loss.staying
-         : isPillar ? loss.pillars
-                    : loss.doors)
-            .push_back(isEnded ? openingOf(known).place : PlacedSolid(*partner));
+        const PlacedSolid place = isEnded ? openingOf(known).place : PlacedSolid(*partner);
+        (!isEnded ? loss.staying : isPillar ? loss.pillars : loss.doors).push_back(place);
+        // A larger one has kept the floors that both share.
+        if (isEnded && (isPillar || partner->solid->rank > object->solid->rank))
+            loss.closing.push_back(place);
     }
     for (const auto& [object, loss] : losses) {
         for (const PlacedSolid& pillar : loss.pillars)
-            static_cast<void>(replaceMesh(*object, withoutHoleOf(pillar, *object, loss.staying)));
+            giveSolid(*object, withWindowOf(pillar, *object, loss.staying));
         if (!loss.doors.empty())
             giveSolid(*object, withOpeningsOf(loss.doors, *object, loss.staying));
+        if (!loss.closing.empty())
+            static_cast<void>(
+                replaceMesh(*object, withWallsIn(loss.closing, *object, loss.staying)));
     }
 }
 
@@ -193,10 +197,12 @@ void joinCopiesInTheirPlace(const std::vector<SceneObject*>& gone) {
         SceneObject& copy = **found;
         const Join::Role role = joinWith(*partner, *object)->role;
         setJoin(*partner, *object, std::nullopt);
-        SolidState state = *partner->solid;
-        state.isReshaped = true; // what it lacks closes when it is joined next
-        giveSolid(*partner, withState(partner->solid, state));
         setJoin(copy, *object, role);
+        for (SceneObject* one : {partner, &copy}) { // made anew when they are joined next
+            SolidState state = *one->solid;
+            state.isReshaped = true;
+            giveSolid(*one, withState(one->solid, state));
+        }
         setJoin(*object, *partner, std::nullopt);
         setJoin(*object, copy, join.role);
     }

@@ -4,10 +4,12 @@
 #include <functional>
 #include <optional>
 
+#include "core/flip.h"
 #include "editing/joins.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
 #include "modelling/lost_walls.h"
+#include "modelling/primitives.h"
 #include "modelling/purify.h"
 
 namespace korvane {
@@ -28,6 +30,13 @@ Objects withJoinedAround(SceneObject& tool, Objects objects, const std::vector<C
                 objects.push_back(other);
         }
     return objects;
+}
+
+PlacedSolid blockOf(const Box& box) {
+    const Vec3 size = box.high - box.low;
+    Object block = buildBoxMesh(size.x, size.y, size.z);
+    block.position = (box.low + box.high) * 0.5f;
+    return PlacedSolid(block);
 }
 
 void forgetJoin(const Combined& pair) {
@@ -52,7 +61,6 @@ public:
 private:
     using Meet = Result<bool>;
 
-    void endJoinsOfPlan() const;
     Result<void> makeWhole(SceneObject& object) const;
     Result<void> joinAll();
     Result<void> cutAll();
@@ -78,7 +86,8 @@ private:
 };
 
 Result<CombinedInLevel> LevelBoolean::run() {
-    endJoinsOfPlan();
+    for (const Combined& pair : plan_.parted) forgetJoin(pair);
+    if (plan_.turned) flipObjectFaces(changeMesh(*plan_.turned), true);
     for (SceneObject* object : plan_.changed)
         if (auto whole = makeWhole(*object); !whole) return whole.refusal();
     if (auto joined = joinAll(); !joined) return joined.refusal();
@@ -91,28 +100,24 @@ Result<CombinedInLevel> LevelBoolean::run() {
         return !contains(usedUp_, one.opened) && one.isClosed();
     });
     tellOfOpenings("Closed", closed);
-    if (!areMet_ && !plan_.isKnown) remark(apart); // but each is put right
+    if (!areMet_ && !plan_.isKnown && areLeft(wish)) remark(apart); // but each is put right
     return CombinedInLevel{wish, plan_.isKnown && !joinWith(*wish.object, *wish.partner), usedUp_};
-}
-
-void LevelBoolean::endJoinsOfPlan() const {
-    if (!plan_.ended.empty())
-        endJoins([&](const LevelJoin& known) {
-            return std::ranges::any_of(plan_.ended, [&](const Combined& pair) {
-                return pair.has(known.object) && pair.has(known.partner);
-            });
-        });
-    for (const Combined& pair : plan_.parted) forgetJoin(pair);
 }
 
 // But for the openings to those that stay as they are.
 Result<void> LevelBoolean::makeWhole(SceneObject& object) const {
-    std::vector<Box> staying;
+    std::vector<PlacedSolid> staying;
     for (const StayingOpening& opening : plan_.staying)
-        if (opening.pair.has(&object)) staying.push_back(opening.place);
-    Object whole = withLostWalls(object, staying);
-    SolidState state = *whole.solid;
+        if (opening.pair.has(&object)) staying.push_back(blockOf(opening.place));
+    SolidState state = *object.solid;
     state.isReshaped = false;
+    for (const Combined& pair : plan_.unfit) {
+        if (!pair.has(&object)) continue;
+        SceneObject* other = pair.otherThan(&object);
+        staying.push_back(openingOf({&object, other, *joinWith(object, *other)}).place);
+        state.isReshaped = object.solid->isReshaped; // for that one
+    }
+    Object whole = withLostWalls(object, staying);
     whole.solid = withState(whole.solid, state);
     return replaceMesh(object, std::move(whole));
 }
@@ -183,7 +188,8 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
             if (auto open = withDoorwaysOf(*other, *one))
                 if (auto stored = replaceMesh(*one, *std::move(open)); !stored)
                     return stored.refusal();
-    auto pieces = csgBooleanObjects(object, partner, BooleanOperation::add);
+    auto pieces =
+        csgBooleanObjects(object, partner, BooleanOperation::add, {}, BooleanRoles::joined);
     if (!pieces) return pieces.refusal();
     const bool meet = pieces->isACut || pieces->isBCut;
     if (plan_.isNew(pair)) {
@@ -206,22 +212,16 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
 
 LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& objects) {
     SceneObject& object = *objects[0];
-    // A niche is added to its pillar.
-    const bool isNiche =
-        booleanRolesOf(object, tool, BooleanOperation::add) == BooleanRoles::bCutsA;
-    const auto operation = isNiche ? BooleanOperation::add : BooleanOperation::subtract;
-    const bool isToolA = booleanRolesOf(object, tool, operation) == BooleanRoles::aCutsB;
-    auto pieces = csgBooleanObjects(isToolA ? tool : object, isToolA ? object : tool, operation,
-                                    {objects.begin() + 1, objects.end()});
+    const auto operation = BooleanOperation::subtract;
+    auto pieces = csgBooleanObjects(object, tool, operation, {objects.begin() + 1, objects.end()},
+                                    BooleanRoles::bCutsA);
     if (!pieces) return pieces.refusal();
-    auto &rest = isToolA ? pieces->a : pieces->b, &left = isToolA ? pieces->b : pieces->a;
-    const bool isToolCut = isToolA ? pieces->isACut : pieces->isBCut,
-               isObjectCut = isToolA ? pieces->isBCut : pieces->isACut;
+    auto &rest = pieces->b, &left = pieces->a;
+    const bool isToolCut = pieces->isBCut, isObjectCut = pieces->isACut;
     if (objects.size() == 1 && plan_.isNew({&object, &tool, true})) {
         // A solid beside the one that it should be taken from would only vanish, and so would one
-        // that has given away before what should line the hole. A niche opens what is seen.
-        areMet_ = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut) &&
-                  (isObjectCut || !isNiche);
+        // that has given away before what should line the hole.
+        areMet_ = (rest || (isObjectCut && !tool.solid)) && (left || isToolCut);
         if (!areMet_) return false;
     }
     if (!staysAsItIs(object, tool))

@@ -4,6 +4,8 @@
 // ghosts on by the solid (`booleanSource`).
 #include "modelling/booleans.h"
 
+#include <algorithm>
+
 #include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/object_geometry.h"
@@ -19,10 +21,8 @@ namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-Plan planFor(const Object& a, const Object& b, BooleanOperation operation) {
+Plan planFor(BooleanOperation operation, BooleanRoles roles) {
     Plan plan;
-    plan.turnsTool = isRoom(a) == isRoom(b);
-    const BooleanRoles roles = booleanRolesOf(a, b, operation);
     if (operation == BooleanOperation::split) {
         plan.a = KeptPart::outside;
         plan.splitsA = true;
@@ -99,7 +99,10 @@ public:
         return facesLookInwards(get().solid ? get().solid->mesh() : get());
     }
 
-    bool isJoined() const { return object_.solid && !object_.solid->joins.empty(); }
+    bool isJoined() const {
+        return object_.solid &&
+               std::ranges::count(object_.solid->joins, Join::Role::joined, &Join::role);
+    }
 
     void turn() { flipObjectFaces(change(), true); }
     void leaveOutWallsIn(const Object& partner) {
@@ -163,9 +166,8 @@ std::optional<Object> outerShapeOf(const Object& object) {
 }
 
 Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOperation operation,
-                                     const std::vector<const Object*>& others) {
-    const BooleanRoles roles = booleanRolesOf(a, b, operation);
-    const Plan plan = planFor(a, b, operation);
+                                     const std::vector<const Object*>& others, BooleanRoles roles) {
+    const Plan plan = planFor(operation, roles);
     if (roles == BooleanRoles::joined) return join(a, b, plan);
     if (operation != BooleanOperation::split)
         return cutOut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others);
@@ -188,25 +190,23 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
 
 BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
     const bool isAdded = operation == BooleanOperation::add;
-    const bool isPillarA = isCutOutOfOwnKind(a);
-    // Added to a pillar of its own kind, a room is a niche in that.
-    if ((a.attribute == kindInterior) == (b.attribute == kindInterior) &&
-        isPillarA != isCutOutOfOwnKind(b))
-        return isPillarA == isAdded ? BooleanRoles::bCutsA : BooleanRoles::aCutsB;
-    if (isAdded && isRoom(a) == isRoom(b)) return BooleanRoles::joined;
+    if (isAdded && isEmpty(a) == isEmpty(b)) return BooleanRoles::joined;
     const bool cuts =
-        isAdded || (operation == BooleanOperation::subtract && !isRoom(a) && !isRoom(b));
+        isAdded || (operation == BooleanOperation::subtract && !isEmpty(a) && !isEmpty(b));
     return cuts ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
 }
 
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation,
-                                        const std::vector<const Object*>& others) {
-    auto pieces = combineObjects(a, b, operation, others);
+                                        const std::vector<const Object*>& others,
+                                        std::optional<BooleanRoles> known) {
+    const BooleanRoles roles = known ? *known : booleanRolesOf(a, b, operation);
+    auto pieces = combineObjects(a, b, operation, others, roles);
     if (pieces) return pieces;
     const auto outerA = outerShapeOf(a), outerB = outerShapeOf(b);
     if (!outerA && !outerB) return pieces;
-    auto again = combineObjects(outerA ? *outerA : a, outerB ? *outerB : b, operation, others);
+    auto again =
+        combineObjects(outerA ? *outerA : a, outerB ? *outerB : b, operation, others, roles);
     return again ? std::move(again) : std::move(pieces);
 }
 

@@ -18,7 +18,6 @@ struct BooleanPieces {
     std::optional<Object> a, b;
     bool isACut = false, isBCut = false; // else the piece is all of the operand's surface
     bool areClosed = false;              // together: so are those of two closed meshes
-    bool lookedAlike = false;            // the operands: both inwards, or both outwards
 
     struct OfOther {
         size_t number;
@@ -50,12 +49,14 @@ struct BooleanPieces {
 // objects without faces and those that cross themselves where they cut. The operands are never
 // changed.
 //
-// A tool may stand in several objects that are joined: those among the `others` are cut by it, too.
-Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
-                                        BooleanOperation operation,
-                                        const std::vector<const Object*>& others = {});
-
 enum class BooleanRoles { joined, aCutsB, bCutsA };
 BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
+
+// A tool may stand in several objects that are joined: those among the `others` are cut by it, too.
+// Two that were combined before keep their roles, whatever kind they have got since.
+Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
+                                        BooleanOperation operation,
+                                        const std::vector<const Object*>& others = {},
+                                        std::optional<BooleanRoles> known = {});
 
 } // namespace korvane

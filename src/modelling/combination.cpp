@@ -295,7 +295,6 @@ Result<BooleanPieces> Combination::fill(Cut cut, const Plan& plan) const {
     BooleanPieces pieces;
     pieces.isACut = cut.surfaces.isCut[0];
     pieces.isBCut = cut.surfaces.isCut[1];
-    pieces.lookedAlike = cut.looksInA == cut.looksInB;
     for (const bool isA : {true, false}) {
         FilledMesh filling = filler.result(isA ? 0 : 1);
         Object &filled = filling.object, piece = std::move(cut.surfaces.unreached[isA ? 0 : 1]);

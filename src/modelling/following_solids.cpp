@@ -227,8 +227,25 @@ Shape newShapeOf(const Object& mesh, bool hasOpenings) {
     return shape;
 }
 
+// Who drags all corners at once moves the object.
+std::optional<Vec3> commonStep(const Object& before, const Object& now) {
+    const auto stepOf = [&](uint32_t i) {
+        return now.vertices[i].localPosition - before.vertices[i].localPosition;
+    };
+    for (uint32_t i = 1; i < now.vertexCount(); ++i)
+        if (lengthVec3(stepOf(i) - stepOf(0)) > 4 * roundingOf(now)) return std::nullopt;
+    return stepOf(0);
+}
+
 Shape shapeAfterMove(const Object& before, const Object& now) {
     const SharedSolid& known = before.solid->openings;
+    if (const std::optional<Vec3> step = commonStep(before, now)) {
+        Shape shape{copyWholeObject(before.solid->mesh()),
+                    known ? copyWholeObject(known->mesh()) : Object()};
+        for (Object* mesh : {&shape.mesh, &shape.openings})
+            for (Vertex& corner : mesh->vertices) corner.localPosition += *step;
+        return shape;
+    }
     if (const std::optional<Object> gaps = gapsOf(before)) {
         const MovedWalls moved(before, now);
         // A gap may lie on a wall now. Both stay, or the mesh could not be closed again.
@@ -319,9 +336,11 @@ void letSolidFollow(Object& object, std::shared_ptr<const Object> before) {
     if (before->solid->openings)
         openings = std::make_shared<const Solid>(
             [shape] { return std::move(shape->get().openings); }, SolidState());
-    SolidState state = *object.solid;
-    state.isMixed = state.isReshaped = true;
-    state.anchor = before->solid->anchor;
+    SolidState state = *before->solid;
+    if (const std::optional<Vec3> step = commonStep(*before, object))
+        state.anchor += *step;
+    else
+        state.isMixed = state.isReshaped = true;
     const auto solid = std::make_shared<Solid>([shape] { return std::move(shape->get().mesh); },
                                                state, std::move(openings));
     solid->movedFrom = std::move(before);

@@ -8,7 +8,6 @@
 #include "core/object_geometry.h"
 #include "core/precision.h"
 #include "modelling/face_mapping.h"
-#include "modelling/primitives.h"
 #include "modelling/rebuild.h"
 
 namespace korvane {
@@ -97,6 +96,11 @@ Object withoutPart(const Object& walls, const Object& part) {
     return rest ? *std::move(rest) : Object();
 }
 
+// What gone objects have opened in it: these openings look the other way.
+Object doorwaysOf(const Object& object) {
+    return withoutPart(surfaceOf({object, object.solid->openings}), surfaceOf(PlacedSolid(object)));
+}
+
 Object turned(const Object& walls) {
     Object backs = copyWholeObject(walls);
     flipObjectFaces(backs, true);
@@ -171,6 +175,13 @@ SharedSolid withOpeningsLater(const Object& object, const SolidState& state,
                                          std::make_shared<const Solid>(make, SolidState()));
 }
 
+// What is left of the walls that an object lacks when the others stay.
+Object withoutWallsOf(const std::vector<PlacedSolid>& staying, Object walls, const Object& object) {
+    for (const PlacedSolid& one : staying) // the larger ones keep the floors that they share
+        walls = withoutWalls(walls, wallsIn({one}, object, one.solid->rank < object.solid->rank));
+    return walls;
+}
+
 } // namespace
 
 Object lostWalls(const Object& object) {
@@ -178,16 +189,8 @@ Object lostWalls(const Object& object) {
     return walls ? *std::move(walls) : Object();
 }
 
-Object withLostWalls(const Object& object, const std::vector<Box>& staying) {
-    Object walls = lostWalls(object);
-    for (const Box& box : staying) {
-        const Vec3 size = box.high - box.low;
-        Object block = buildBoxMesh(size.x, size.y, size.z);
-        block.position = (box.low + box.high) * 0.5f;
-        const auto rest =
-            partOf(walls, KeptPart::outside, PlacedSolid(block), SurfaceCrossing::Touch::grows);
-        if (rest) walls = *rest ? copyWholeObject(**rest) : Object();
-    }
+Object withLostWalls(const Object& object, const std::vector<PlacedSolid>& staying) {
+    Object walls = withoutWallsOf(staying, lostWalls(object), object);
     Object whole = withWalls(object, walls);
     if (!object.solid->isReshaped) return whole;
     whole = withoutFolds(std::move(whole));
@@ -218,11 +221,12 @@ Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, boo
 SharedSolid withoutOpeningsIn(const Object& partner, const Object& object) {
     const SharedSolid solid = object.solid;
     if (!solid || !solid->openings) return solid;
-    Object others = withoutWalls(surfaceOf({object, solid->openings}),
-                                 wallsIn({PlacedSolid(partner)}, object, true));
+    const Object doorways = doorwaysOf(object);
+    const Object others = withoutWalls(doorways, wallsIn({PlacedSolid(partner)}, object, true));
+    Object left = withoutPart(surfaceOf({object, solid->openings}), withoutPart(doorways, others));
     SharedSolid openings;
-    if (!others.faces.empty())
-        openings = std::make_shared<const Solid>(std::move(others), SolidState());
+    if (!left.faces.empty())
+        openings = std::make_shared<const Solid>(std::move(left), SolidState());
     return std::make_shared<const Solid>(*solid, *solid, openings);
 }
 
@@ -236,14 +240,13 @@ Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
 
 std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object) {
     if (!partner.solid || !partner.solid->openings) return std::nullopt;
-    const auto doorways = surfaceWithout(surfaceOf({partner, partner.solid->openings}),
-                                         surfaceOf(PlacedSolid(partner)));
-    if (!doorways || doorways->faces.empty()) return std::nullopt;
+    const Object doorways = doorwaysOf(partner);
+    if (doorways.faces.empty()) return std::nullopt;
     const Object surface = surfaceOf(PlacedSolid(object));
-    Object opened = withoutPart(surface, withoutWalls(surface, *doorways));
+    Object opened = withoutPart(surface, withoutWalls(surface, doorways));
     if (opened.faces.empty()) return std::nullopt;
     opened.attribute = object.attribute;
-    Object open = withoutWalls(object, *doorways);
+    Object open = withoutWalls(object, doorways);
     copyObjectState(object, open);
     open.solid = withOpenings(solidOf(object), object, turned(opened));
     return open;
@@ -263,13 +266,15 @@ SharedSolid stayingOpen(const Object& object) {
     return withOpeningsLater(object, state, lostWalls);
 }
 
-Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
-                     const std::vector<PlacedSolid>& staying) {
-    Object walls = wallsOpenedBy({pillar}, object, staying);
+SharedSolid withWindowOf(const PlacedSolid& pillar, const Object& object,
+                         const std::vector<PlacedSolid>& staying) {
+    Object windows = turned(wallsOpenedBy({pillar}, object, staying));
     const MeetingFrame here(object, {}), there(*pillar.place, {});
     const Point3 upright = MeetingFrame(Object(), {}).fromLocal({0, 1, 0});
-    const auto isWindow = [&](const Face& face) {
-        const auto at = [&](int k) { return here.fromLocal(walls.corner(face, k).localPosition); };
+    std::erase_if(windows.faces, [&](const Face& face) {
+        const auto at = [&](int k) {
+            return here.fromLocal(windows.corner(face, k).localPosition);
+        };
         const Plane wall{normalizePoint3(crossPoint3(at(1) - at(0), at(2) - at(0))), at(0)};
         constexpr double level = 0.5; // a steeper one is no floor and no roof
         double low = 0, high = 0;     // of the pillar, on both sides of the wall
@@ -278,17 +283,18 @@ Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
             low = std::min(low, height), high = std::max(high, height);
         }
         const double margin = 10 * roundingOf(object);
-        return std::abs(dotPoint3(wall.normal, upright)) < level && low < -margin && high > margin;
-    };
-    Object windows = turned(walls);
-    std::erase_if(windows.faces, std::not_fn(isWindow));
-    std::erase_if(walls.faces, isWindow);
-    for (const PlacedSolid& one : staying) // these keep the floors that they share
-        if (one.solid->rank > object.solid->rank)
-            walls = withoutWalls(walls, wallsIn({one}, object));
-    Object whole = withWalls(object, walls);
-    whole.solid = withOpenings(object.solid, object, windows);
-    return whole;
+        return std::abs(dotPoint3(wall.normal, upright)) >= level || low >= -margin ||
+               high <= margin;
+    });
+    return withOpenings(object.solid, object, windows);
+}
+
+Object withWallsIn(const std::vector<PlacedSolid>& gone, const Object& object,
+                   const std::vector<PlacedSolid>& staying) {
+    Object walls = lostWalls(object);
+    walls = withoutPart(walls, withoutWalls(walls, wallsIn(gone, object)));
+    walls = withoutWallsOf(staying, std::move(walls), object);
+    return withWalls(object, walls);
 }
 
 } // namespace korvane

@@ -4,7 +4,6 @@
 
 #include <vector>
 
-#include "core/box.h"
 #include "modelling/placed_solids.h"
 
 namespace korvane {
@@ -14,8 +13,8 @@ namespace korvane {
 Object lostWalls(const Object& object);
 
 // The object as it was before it was combined with others, but for its openings, and for those to
-// partners that stay: they lie in these boxes, in the world.
-Object withLostWalls(const Object& object, const std::vector<Box>& staying = {});
+// partners that stay: they lie in these solids.
+Object withLostWalls(const Object& object, const std::vector<PlacedSolid>& staying = {});
 
 // What an object lacks because of others that go, and not because of those that stay.
 Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
@@ -29,16 +28,20 @@ SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& o
 // partner.
 std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object);
 
-// The object without the hole of a pillar that is gone. But where that went through an upright
-// wall, it was a window.
-Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
-                     const std::vector<PlacedSolid>& staying);
+// The same for a pillar: it leaves an opening only where it went through an upright wall, as
+// windows do.
+SharedSolid withWindowOf(const PlacedSolid& pillar, const Object& object,
+                         const std::vector<PlacedSolid>& staying);
+
+// The object with what it lacks because of others that are gone, but for its openings.
+Object withWallsIn(const std::vector<PlacedSolid>& gone, const Object& object,
+                   const std::vector<PlacedSolid>& staying);
 
 // The same for all that an object lacks, which is joined with nobody any more. Null for none.
 SharedSolid stayingOpen(const Object& object);
 
-// The solid of an object without the openings that its partner makes from now on: they close when
-// that is gone.
+// The solid of an object without the doorways that its partner makes from now on: they close when
+// that is gone. What the user has deleted stays open.
 SharedSolid withoutOpeningsIn(const Object& partner, const Object& object);
 
 // The walls of an object that lie in others, or against them. With `opensOnly`, not those that it

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/enclosure.h"
 #include "core/flip.h"
 #include "core/object_geometry.h"
 
@@ -52,6 +51,11 @@ Object facesWithin(const Box3& box, const Object& boxPlace, const Object& object
 }
 
 } // namespace
+
+bool isRoom(const Object& object) {
+    const Object& shape = object.solid ? object.solid->mesh() : object;
+    return isEmpty(object) == (facesLookInwards(shape) || !enclosesSpace(shape));
+}
 
 std::shared_ptr<const Object> placeOf(const Object& object) {
     Object place;

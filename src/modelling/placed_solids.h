@@ -4,21 +4,17 @@
 #include <array>
 #include <optional>
 
+#include "core/enclosure.h"
 #include "core/object_kinds.h"
 #include "modelling/combination.h"
 #include "modelling/object_solids.h"
 
 namespace korvane {
 
-inline CutOutOf ownKindOf(const Object& object) {
-    return object.attribute == kindInterior ? CutOutOf::rooms : CutOutOf::bodies;
-}
-inline bool isCutOutOfOwnKind(const Object& object) {
-    return object.solid && object.solid->cutOutOf == ownKindOf(object);
-}
-inline bool isRoom(const Object& object) {
-    return (object.attribute == kindInterior) != isCutOutOfOwnKind(object);
-}
+inline bool isEmpty(const Object& object) { return object.attribute == kindInterior; }
+
+// Whether it is seen from within, whatever its kind: a room that was cut out of a room is a pillar.
+bool isRoom(const Object& object);
 
 std::shared_ptr<const Object> placeOf(const Object& object); // without a mesh
 
@@ -27,9 +23,7 @@ struct PlacedSolid {
         : place(placeOf(object)), solid(std::move(itsSolid)) {}
     explicit PlacedSolid(const Object& object) : PlacedSolid(object, solidOf(object)) {}
 
-    bool isRoom() const {
-        return (place->attribute == kindInterior) != (solid->cutOutOf == ownKindOf(*place));
-    }
+    bool isRoom() const { return isEmpty(*place) == facesLookInwards(solid->mesh()); }
 
     std::shared_ptr<const Object> place;
     SharedSolid solid;

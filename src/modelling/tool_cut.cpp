@@ -10,19 +10,6 @@
 namespace korvane {
 namespace {
 
-// That of what was cut out of its own kind.
-SharedSolid solidOfPillar(const Object& tool, const SharedSolid& solid, bool isTurned) {
-    SolidState state = *solid;
-    state.cutOutOf = ownKindOf(tool);
-    if (!isTurned) return withState(solid, state);
-    const auto make = [solid] {
-        Object mesh = copyWholeObject(solid->mesh());
-        flipObjectFaces(mesh, true);
-        return mesh;
-    };
-    return std::make_shared<const Solid>(make, state, solid->openings);
-}
-
 // The rest of large rooms takes time: what there is of the solid within a block around the tool,
 // which shares no plane with that. All of it where the part would be most of it, none, or not
 // closed.
@@ -108,9 +95,8 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     }
     if (!left) return pieces;
     // What lines the hole looks as the object does.
-    const bool isTurned = plan.turnsTool && pieces->lookedAlike;
-    if (isTurned) flipObjectFaces(*left, true);
-    left->solid = solid && plan.turnsTool ? solidOfPillar(tool, solid, isTurned) : solid;
+    left->solid = solid;
+    if (isRoom(object) == isRoom(tool)) flipObjectFaces(*left, true);
     left->cutsAsSolid = false;
     for (const auto& [body, itsSolid] : known)
         left->solid = withJoin(left->solid, tool, *itsSolid, *body, Join::Role::tool);

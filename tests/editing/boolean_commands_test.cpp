@@ -334,7 +334,7 @@ TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
          264 + 4 * 4 * 2 - 4},
         {"a pillar cut out",
          [] {
-             addBox("P", {1, 4, 1}, {1.5f, 2, 1.5f});
+             addBox("P", {1, 4, 1}, {1.5f, 2, 1.5f}).attribute = kindPlain;
              choose(*theScene.worldObjects[0], *theScene.worldObjects[2]);
              EXPECT_TRUE(subBoolean());
          },
@@ -396,8 +396,10 @@ TEST_F(GrowingLevel, APlaceThatARoomGivesUpBelongsToNoNeighbour) {
          0.05}, // the other one is as high as it was
         {"a pillar cut out",
          [] {
-             choose(*theScene.worldObjects[0],
-                    **appendToScene(theScene.worldObjects, boxBetween({4, 0, 4}, {5, 4, 5})));
+             SceneObject& pillar =
+                 **appendToScene(theScene.worldObjects, boxBetween({4, 0, 4}, {5, 4, 5}));
+             pillar.attribute = kindPlain;
+             choose(*theScene.worldObjects[0], pillar);
              EXPECT_TRUE(subBoolean());
          },
          297 + 1.5 * 36 - 4, 0.05},
@@ -2285,14 +2287,14 @@ TEST_F(Combining, FusingKeepsPlacesSidesAndTextures) {
     }
 }
 
-TEST_F(Combining, ARoomThatIsAddedToAPillarIsANicheInIt) {
+TEST_F(Combining, ARoomThatIsCutOutOfAPillarIsANicheInIt) {
     SceneObject& room = addBox("R", {10, 4, 10}, {0, 0, 0});
     SceneObject& pillar = addBox("P", {2, 4, 2}, {0, 0, 0});
     choose(room, pillar);
     ASSERT_TRUE(subBoolean());
     SceneObject& niche = addBox("N", {2, 2, 1}, {1, 0, 0});
     choose(pillar, niche);
-    ASSERT_TRUE(addBoolean());
+    ASSERT_TRUE(subBoolean());
     const auto expectLevel = [](double volume) {
         EXPECT_EQ(measureScene().openEdges, 0u);
         EXPECT_NEAR(-measureScene().volume, volume, 0.02);
@@ -2300,7 +2302,7 @@ TEST_F(Combining, ARoomThatIsAddedToAPillarIsANicheInIt) {
     expectLevel(400 - 16 + 2);
     niche.position.x += 0.5f;
     choose(pillar, niche);
-    ASSERT_TRUE(addBoolean());
+    ASSERT_TRUE(subBoolean());
     choose(room, addBox("M", {4, 4, 10}, {6, 0, 0}));
     ASSERT_TRUE(addBoolean());
     expectLevel(400 - 16 + 1 + 120);

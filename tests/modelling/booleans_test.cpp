@@ -424,7 +424,8 @@ TEST(Booleans, TakeTheSidesOfAToolsPieceFromItsKind) {
     const auto room = csgBooleanObjects(boxBetween({-5, 0, -5}, {5, 8, 5}),
                                         boxBetween({-1, -1, -1}, {1, 9, 1}), subtract);
     ASSERT_TRUE(room.ok());
-    const auto niche = csgBooleanObjects(*room->b, boxBetween({0.5f, 3, -0.5f}, {3, 4, 0.5f}), add);
+    const auto niche =
+        csgBooleanObjects(*room->b, boxBetween({0.5f, 3, -0.5f}, {3, 4, 0.5f}), subtract);
     ASSERT_TRUE(niche.ok());
     EXPECT_NEAR(measuresOf(*niche->b).area, 1 + 4 * 0.5, 1e-4);
 }

@@ -34,7 +34,6 @@ enum SolidFlags : uint8_t {
     isOfSeveral = 8,
     isReshaped = 16,
     closesAgain = 32,
-    isTurned = 64,
     isBevelled = 128
 };
 
@@ -321,8 +320,7 @@ Result<void> writeSolids(SceneWriting& writing) {
                 flags = (object.cutsAsSolid ? cutsInEveryBoolean : 0) |
                         (solid->isMixed ? isOfSeveral : 0) | (solid->isReshaped ? isReshaped : 0) |
                         (solid->isBevelled ? isBevelled : 0) |
-                        (openingsIn(object) ? 0 : closesAgain) |
-                        (isCutOutOfOwnKind(object) ? isTurned : 0);
+                        (openingsIn(object) ? 0 : closesAgain);
                 numbers.write(ranks, solid->rank);
             } else if (list != &writing.scene.worldObjects ||
                        !isStoredTwice(object, writing.header)) {
@@ -353,15 +351,13 @@ Result<void> readSolids(SceneReading& reading) {
             }
             object.cutsAsSolid = flags & cutsInEveryBoolean;
             const float size = computeBoundingBoxVolume(*mesh);
-            solids.push_back(
-                {.object = &object,
-                 .mesh = *std::move(mesh),
-                 .state = {.rank = {.size = size},
-                           .isMixed = (flags & isOfSeveral) != 0,
-                           .isReshaped = (flags & isReshaped) != 0,
-                           .isBevelled = (flags & isBevelled) != 0,
-                           .cutOutOf = flags & isTurned ? ownKindOf(object) : CutOutOf::otherKind},
-                 .staysOpen = (flags & closesAgain) == 0});
+            solids.push_back({.object = &object,
+                              .mesh = *std::move(mesh),
+                              .state = {.rank = {.size = size},
+                                        .isMixed = (flags & isOfSeveral) != 0,
+                                        .isReshaped = (flags & isReshaped) != 0,
+                                        .isBevelled = (flags & isBevelled) != 0},
+                              .staysOpen = (flags & closesAgain) == 0});
             return {};
         };
         if (auto read = readRecords(in, reading.file, readSolid); !read) return read;
