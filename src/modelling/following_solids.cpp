@@ -217,11 +217,11 @@ struct Shape {
 };
 
 // Nobody knows which of its holes the user has made: none closes again.
-Shape newShapeOf(const Object& mesh, bool hasOpenings) {
+Shape newShapeOf(const Object& mesh, const SharedSolid& openings) {
     std::optional<Object> closed = closedShapeOf(mesh);
     if (!closed) return {};
     Shape shape{*std::move(closed), {}};
-    if (hasOpenings)
+    if (openings && !openings->mesh().faces.empty())
         if (auto lost = surfaceWithout(shape.mesh, mesh, roundingOf(mesh)))
             shape.openings = *std::move(lost);
     return shape;
@@ -253,7 +253,7 @@ Shape shapeAfterMove(const Object& before, const Object& now) {
         if (isClosed(closed))
             return {std::move(closed), known ? moved.openings(known->mesh()) : Object()};
     }
-    return newShapeOf(now, known != nullptr);
+    return newShapeOf(now, known);
 }
 
 // Of a solid and its openings, made when the first of them is asked for.
@@ -311,7 +311,7 @@ bool refitSolid(Object& object, const Object& before, bool isBevel) {
             if (isClosed(merged)) closed = std::move(merged);
         }
     } else {
-        Shape shape = newShapeOf(object, openings != nullptr);
+        Shape shape = newShapeOf(object, openings);
         if (shape.mesh.faces.empty()) return false;
         state.isReshaped = true;
         closed = std::move(shape.mesh);

@@ -1477,6 +1477,24 @@ TEST_F(GrowingLevel, AWindowThatIsMadeAgainIsNotedOnce) {
     }
 }
 
+TEST_F(GrowingLevel, ADoorwayClosesThoughABoxInItWasDeleted) {
+    emptyOpenScene();
+    SceneObject& room = addBox("A", {10, 6, 8}, {});
+    SceneObject& next = addBox("B", {4, 4, 4}, {6, 1, 0});
+    join(0, 1);
+    addBox("D", {2, 2, 2}, {5.5f, 1, 0});
+    join(0, 2);
+    makeCurrent(*theScene.worldObjects[2]);
+    EXPECT_TRUE(deleteSelection()); // it has opened nothing that B leaves closed
+    makeCurrent(room);
+    EXPECT_TRUE(tesselateMeshes());
+    pull([](Vec3 p) { return lengthVec3(p - Vec3{5, -1, -2}) < 0.1f; }, {0, -1, -0.5f});
+    changePlacement(next).position.z = 30;
+    addBox("N", {4, 4, 4}, {-6, 0, 0});
+    join(0, 2);
+    EXPECT_FALSE(hasOpenPlaces());
+}
+
 TEST_F(GrowingLevel, ARoomThatIsMovedAfterOpeningCloses) {
     joinFirstTwo();
     const auto file = encodeSceneFile(theScene, {.content = SceneContent::objectsOnly});
