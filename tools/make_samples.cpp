@@ -67,13 +67,6 @@ void buildShapes() {
     place("SPHERE", must(buildUvSphereMesh(1.5f, 12)), kindPlain, metal, {0, -1.5f, 0});
 }
 
-// The camera circles an object that a play does not show.
-void finishGame(const std::string& script, Vec3 focus) {
-    add("TAG", buildScriptBoxMesh(0.2f, 0.2f, 0.2f), propBox, 0, focus);
-    makeGame(script);
-    lightUp();
-}
-
 void buildMaze() {
     const int floor = texture("floor_tiles"), bricks = texture("bricks");
     place("FLOOR", repeated(buildTexturedBoxMesh(19, 0.5f, 19), 4, 4), kindExterior, floor,
@@ -90,11 +83,12 @@ void buildMaze() {
               repeated(buildTexturedBoxMesh(length + 0.4f, alongX ? 1.2f : 1.24f, 0.4f), length / 3,
                        0.4f),
               kindExterior, bricks, {x, -0.6f, z}, {0, alongX ? 0.0f : 90, 0});
-    theScene.scriptParameterWords[0] = int(std::size(walls));
     add("BALL", ball(0.7f), propSphere, texture("metal_plates"), {-7.5f, -0.7f, 7.5f});
     add("COIN", turned(must(buildTorusMesh(0.5f, 0.2f, 12))), propMesh, texture("sand"),
         {-7.5f, -0.9f, -7.5f});
-    finishGame("maze.txt", {0, 0.25f, 0.8f});
+    placeForCamera({0, 0.25f, 0.8f});
+    makeGame("maze.txt");
+    lightUp();
 }
 
 void buildCrates() {
@@ -105,12 +99,14 @@ void buildCrates() {
         place("TORCH", column(4, 0.25f, 10, 1, 2), kindExterior, planks, {x, -2, 0});
     place("TABLE", buildTexturedBoxMesh(8, 2, 2), kindExterior, planks, {0, -1, 0});
     add("BALL", ball(0.7f), propSphere, texture("rock"), {0, -2.6f, 13});
+    placeForCamera({0, -3, 0});
     constexpr float edge = 1.4f;
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4 - row; ++i)
             add("CRATE", buildScriptBoxMesh(edge, edge, edge), propBox, crate,
                 {(float(i) - float(3 - row) / 2) * 1.6f, -2 - edge * (float(row) + 0.5f), 0});
-    finishGame("crates.txt", {0, -3, 0});
+    makeGame("crates.txt");
+    lightUp();
 }
 
 void buildNoughts() {

@@ -170,28 +170,25 @@ void addThings() {
     const Vec3 crates[] = {{2.4f, 0, 4},  {3.6f, 0, 4},  {4.8f, 0, 4},      {3, -1, 4},
                            {4.2f, -1, 4}, {3.6f, -2, 4}, {10.5f, 0, -7.5f}, {9, 0, -7.8f}};
     add("BALL", ball(0.6f), propSphere, texture("metal_plates"), {3.6f, -0.6f, 10});
+    for (const float x : {1.8f, 3.9f}) placeForCamera({x, -3.2f, -1.2f}); // in the rooms
     for (const Vec3 at : crates)
         add("CRATE", buildScriptBoxMesh(edge, edge, edge), propBox, crate,
             {at.x, (at.y - 0.5f) * edge, at.z});
-    for (const float x : {1.8f, 3.9f}) // where the camera stands in the rooms
-        add("TAG", buildScriptBoxMesh(0.2f, 0.2f, 0.2f), propBox, 0, {x, -3.2f, -1.2f});
 }
 
 } // namespace
 
 void buildLevel() {
     const int stone = texture("stone_wall");
+    placeFigure({-1, 0, 8.6f}, 0.62f);
     buildYard(stone);
     buildHouse(stone);
     buildPorch();
     furnishLevel();
-    placeFigure({-1, 0, 8.6f}, 0.62f);
-    theScene.scriptParameterWords[2] = theScene.worldObjectCount() - 1;
     // The view turns around the last object.
     block("YARD", kindExterior, texture("cobbles"), {0, 0.25f, 6 + wallThickness / 2},
           {14, 0.5f, 12}, 0.3f);
     addThings();
-    theScene.scriptParameterWords[0] = theScene.worldObjectCount() - 1;
     makeGame("level.txt");
     lightUp();
 }

@@ -65,6 +65,11 @@ inline void add(const char* name, Object object, PropKind shape, int slot, Vec3 
         shape;
 }
 
+// A play does not show it.
+inline void placeForCamera(Vec3 position) {
+    add("TAG", buildScriptBoxMesh(0.2f, 0.2f, 0.2f), propBox, 0, position);
+}
+
 inline Object ball(float radius) { return turned(must(buildUvSphereMesh(radius, 12))); }
 
 inline void lightUp() {
