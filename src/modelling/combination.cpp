@@ -189,14 +189,11 @@ private:
     double tolerance_, farthest_;
 };
 
-// Bodies are made looking inwards like rooms, but a room that becomes one is turned. A piece looks
-// the way of the solid that it was.
+// A piece looks the way of the solid that it was.
 Facing Combination::facingOf(const Operand& operand, const MeetingFrame& frame,
                              const Object& mesh) const {
-    const Facing byKind =
-        operand.object.attribute == kindInterior ? Facing::likelyInwards : Facing::unknown;
-    if (&mesh == &operand.shape) return byKind;
-    return facingAs(SolidMesh(operand.shape, frame, tolerance_, byKind).isFlipped);
+    if (&mesh == &operand.shape) return Facing::unknown;
+    return facingAs(SolidMesh(operand.shape, frame, tolerance_, Facing::unknown).isFlipped);
 }
 
 Result<Combination::Cut> Combination::cut(const Object& meshA, const Object& meshB,

@@ -151,8 +151,7 @@ void SolidMesh::addLids() {
     }
 }
 
-// A solid with holes in its surface shows its sides by its volume. The piece of a tool does not: a
-// pillar in a room looks just like a body without its ends. What is likely holds there.
+// A solid with holes in its surface still shows its sides by its volume.
 void SolidMesh::findSides(Facing facing) {
     double volume = 0, ownArea = 0, lidArea = 0;
     for (uint32_t face = 0; face < faces.size(); ++face) {
@@ -162,36 +161,9 @@ void SolidMesh::findSides(Facing facing) {
     }
     constexpr double mostOfLids = 0.6; // half a ball has 0.5
     enclosesSpace = lidArea <= mostOfLids * ownArea;
-    const bool shapeTells = facing == Facing::likelyInwards
-                                ? !hasLids() || (enclosesSpace && doLidsContinueFaces())
-                                : facing == Facing::unknown && enclosesSpace;
+    const bool shapeTells = facing == Facing::unknown && enclosesSpace;
     isFlipped = shapeTells ? volume < 0 : facing != Facing::outwards;
     isCavity = isFlipped != (volume < 0);
-}
-
-// Whether, on the whole, lids go on in the direction of the faces around them.
-bool SolidMesh::doLidsContinueFaces() const {
-    std::map<DirectedEdge, uint32_t> lidAt;
-    std::vector<bool> isOnRim(points.size());
-    for (uint32_t lid = ownFaceCount(); lid < faces.size(); ++lid) {
-        lidAt[{faces[lid][2], faces[lid][1]}] = lid;
-        isOnRim[faces[lid][1]] = true;
-    }
-    double agreement = 0, length = 0;
-    for (uint32_t face = 0; face < ownFaceCount(); ++face) {
-        for (int k = 0; k < 3; ++k) {
-            const uint32_t a = faces[face][k], b = faces[face][(k + 1) % 3];
-            if (!isOnRim[a]) continue;
-            const auto lid = lidAt.find({a, b});
-            if (lid == lidAt.end()) continue;
-            const double part = lengthPoint3(points[b] - points[a]);
-            agreement += part * dotPoint3(normalizePoint3(areaOf(face)),
-                                          normalizePoint3(areaOf(lid->second)));
-            length += part;
-        }
-    }
-    constexpr double leastCosine = 0.2; // the end of a tube has 0, a window 1
-    return agreement > leastCosine * length;
 }
 
 Point3 SolidMesh::areaOf(uint32_t face) const {

@@ -30,7 +30,7 @@ private:
 };
 
 // What is known of the way in which the faces of an object look. Where nothing tells, inwards.
-enum class Facing { inwards, outwards, likelyInwards, unknown };
+enum class Facing { inwards, outwards, unknown };
 
 // Its faces look outwards, and it is closed: every hole of the object has got a lid, a fan of faces
 // around a point in its middle. Lids follow the object's own faces and points, and have no source.
@@ -71,7 +71,6 @@ private:
     void finish(double tolerance);
     void addLids();
     void findSides(Facing facing);
-    bool doLidsContinueFaces() const;
 
     std::array<Point3, 2> leftOut_; // the corners of a box around the faces beyond the reach
 };

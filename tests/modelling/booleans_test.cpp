@@ -335,6 +335,17 @@ TEST(Booleans, SplitWithASolidAndWithAKnife) {
     const double first = measuresOf(*byKnife->a).area, second = measuresOf(*byKnife->b).area;
     EXPECT_NEAR(first + second, 24, 1e-4);
     EXPECT_NEAR(std::min(first, second), 4 + 8 * 0.5, 1e-4);
+
+    Object shell = boxBetween({0.2f, -2, -2}, {6, 2, 2}); // seen from outside, without its far end
+    flipObjectFaces(shell, true);
+    std::erase_if(shell.faces, [&](const Face& face) {
+        return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+            return shell.vertices[corner].localPosition.x == 6;
+        });
+    });
+    const auto byShell = csgBooleanObjects(block, shell, split);
+    ASSERT_TRUE(byShell.ok());
+    EXPECT_NEAR(measuresOf(*byShell->a).area, 4 + 8 * 1.2, 1e-4) << "what lies outside";
 }
 
 // After a union each object keeps only a part of its surface, but goes on cutting as a whole, also
