@@ -1300,10 +1300,10 @@ const Command commands[] = {
 
     // The view
     {.id = Id::toggleEmptyObjects,
-     .caption = "Toggle on empty objects visibility.",
+     .caption = "Toggle on empty/plain objects visibility.",
      .run = toggleEmptyObjects},
     {.id = Id::toggleExteriorObjects,
-     .caption = "Toggle on exterior/plain objects visibility.",
+     .caption = "Toggle on exterior objects visibility.",
      .run = toggleExteriorObjects},
     {.id = Id::toggleCullInSelection,
      .caption = "Toggle of face culling in selection.",

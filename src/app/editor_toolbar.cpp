@@ -75,9 +75,6 @@ const char* hintOf(CommandId command) {
     case CommandId::shrinkY:
     case CommandId::shrinkZ:
         return "Smaller. Selected vertices gather around a main direction of their own.";
-    case CommandId::toggleEmptyObjects:
-        return "The kinds \"Empty\" and \"Plain\": rooms, and what is in them.";
-    case CommandId::toggleExteriorObjects: return "The kind \"Exterior\": what is outside.";
     case CommandId::toggleCullInSelection:
         return "For faces. Vertices are selected on the far side too.";
     case CommandId::multipleSelectionMode:

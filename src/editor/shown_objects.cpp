@@ -4,22 +4,26 @@
 
 #include "core/object_kinds.h"
 #include "editor/editor_state.h"
-#include "lighting/lit_parts.h"
 
 namespace korvane {
 namespace {
 
 bool isOfShownKind(const Object& object) {
-    const bool isExterior = // in the lit view, all but rooms count as exteriors
-        theScene.lightingShown ? object.attribute != kindInterior
-                               : object.attribute == kindExterior;
-    return isExterior ? editor.exteriorObjectsVisible : editor.emptyObjectsVisible;
+    return object.attribute == kindExterior ? editor.exteriorObjectsVisible
+                                            : editor.emptyObjectsVisible;
 }
 
 // The y axis points down: what lies higher has the smaller y.
 bool isCutAway(float low, float high) {
     const auto& [height, selector] = editor.drawLimit;
     return (selector > 0 && low > height) || (selector < 0 && high < height);
+}
+
+bool isWorldObjectHidden(int number) {
+    const SceneObject& object = *theScene.worldObjects[number];
+    const bool setTheLimit = number == std::abs(editor.drawLimit.selector) - 1;
+    return !isOfShownKind(object) ||
+           (!setTheLimit && isCutAway(object.worldBox[2], object.worldBox[3]));
 }
 
 } // namespace
@@ -34,18 +38,11 @@ bool isAddedObjectShown(int number) {
     return !isCutAway(y, y);
 }
 
-bool isWorldObjectHidden(int number) {
-    const SceneObject& object = *theScene.worldObjects[number];
-    if (theScene.lightingShown && isDrawnSkinned(object)) return false;
-    const bool setTheLimit = number == std::abs(editor.drawLimit.selector) - 1;
-    return !isOfShownKind(object) ||
-           (!setTheLimit && isCutAway(object.worldBox[2], object.worldBox[3]));
-}
-
-bool isAddedObjectHidden(int number) {
-    const int cell = theScene.addedObjects[number]->cellIndex;
-    if (!theScene.lightingShown) return !isAddedObjectShown(number);
-    return cell >= 0 && cell < theScene.worldObjectCount() && isWorldObjectHidden(cell);
+std::vector<bool> hiddenObjects() {
+    std::vector<bool> hidden;
+    for (int i = 0; i < theScene.worldObjectCount(); ++i) hidden.push_back(isWorldObjectHidden(i));
+    for (int i = 0; i < theScene.addedObjectCount(); ++i) hidden.push_back(!isAddedObjectShown(i));
+    return hidden;
 }
 
 bool areSelectionMarksShown() {

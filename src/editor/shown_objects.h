@@ -1,5 +1,8 @@
-// Which objects the user has left in the view. Only these are drawn and can be clicked.
+// Which objects the user has left in the view, by their kinds and by how high they lie. Only these
+// are drawn and can be clicked, in the editor's view, in the lit one and in a play.
 #pragma once
+
+#include <vector>
 
 #include "scene/scene.h"
 
@@ -8,11 +11,9 @@ namespace korvane {
 bool isWorldObjectShown(int number);
 bool isAddedObjectShown(int number);
 
-// Whether the user has taken it out of the view, and so out of all pictures. These also have the
-// deformable objects, which only the lit view shows. That view hides a room with all that is in it,
-// and never a figure.
-bool isWorldObjectHidden(int number);
-bool isAddedObjectHidden(int number);
+// The others, marked by the numbers of the world objects and then of the added ones. All pictures
+// leave them out. These also have the deformable objects, which only the lit view shows.
+std::vector<bool> hiddenObjects();
 
 // Whether what is selected looks different from the rest. Scripts and the animation panel can
 // switch that off for a play.

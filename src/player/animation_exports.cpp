@@ -39,19 +39,17 @@ PictureCamera cameraOfView() {
         editor.cameraEye, editor.cameraTarget, device.focalLength, {device.width, device.height}};
 }
 
-bool isDrawn(int number, bool added) {
-    const ObjectList& list = added ? theScene.addedObjects : theScene.worldObjects;
-    return list[number]->visible &&
-           !(added ? isAddedObjectHidden(number) : isWorldObjectHidden(number));
-}
-
 // What the view shows of the open scene.
 ExportedScene drawnScene() {
     ExportedScene scene{.textureSlots = theScene.textureSlots};
-    for (int i = 0; i < theScene.worldObjectCount(); ++i)
-        if (isDrawn(i, false)) scene.worldObjects.push_back(theScene.worldObjects[i].get());
-    for (int i = 0; i < theScene.addedObjectCount(); ++i)
-        if (isDrawn(i, true)) scene.addedObjects.push_back(theScene.addedObjects[i].get());
+    const std::vector<bool> hidden = hiddenObjects();
+    size_t number = 0;
+    const auto takeDrawn = [&](const ObjectList& list, std::vector<const Object*>& drawn) {
+        for (const auto& object : list)
+            if (!hidden[number++] && object->visible) drawn.push_back(object.get());
+    };
+    takeDrawn(theScene.worldObjects, scene.worldObjects);
+    takeDrawn(theScene.addedObjects, scene.addedObjects);
     return scene;
 }
 
@@ -86,13 +84,10 @@ ExportedScene exportedOpenScene() {
 }
 
 RayCastShot shotOfView() {
-    RayCastShot shot{cameraOfView(), exportSize(),
-                     editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr};
-    for (int i = 0; i < theScene.worldObjectCount(); ++i)
-        shot.hidden.push_back(isWorldObjectHidden(i));
-    for (int i = 0; i < theScene.addedObjectCount(); ++i)
-        shot.hidden.push_back(isAddedObjectHidden(i));
-    return shot;
+    return {.camera = cameraOfView(),
+            .size = exportSize(),
+            .sky = editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr,
+            .hidden = hiddenObjects()};
 }
 
 bool isSceneWithinRays() {

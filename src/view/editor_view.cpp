@@ -146,9 +146,7 @@ void drawVegetal(Scene& scene, int number) {
 }
 
 SceneImage drawLitObjects(Scene& scene, bool mainPass) {
-    std::vector<bool> hidden(scene.worldObjects.size());
-    for (int i = 0; i < scene.worldObjectCount(); ++i) hidden[i] = !isWorldObjectShown(i);
-    SceneImage image = prepareSceneImage(scene, editor.cameraEye, hidden);
+    SceneImage image = prepareSceneImage(scene, editor.cameraEye, hiddenObjects());
     placeSkinnedObjects(image, editor.shadowsEnabled);
     placeClones(image, editor.shadowsEnabled);
     placePlants(image);

@@ -10,6 +10,7 @@
 #include "editing/delete_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/scene_scaling.h"
+#include "editing/tools/pick_object.h"
 #include "editing/undo.h"
 #include "editor/command_ids.h"
 #include "lighting/draw/lit_picture.h"
@@ -20,6 +21,7 @@
 #include "modelling/vegetal.h"
 #include "player/animation_script.h"
 #include "player/player.h"
+#include "render/screen_projection.h"
 #include "view/main_view.h"
 
 namespace korvane {
@@ -203,6 +205,51 @@ TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
     showLightingDialog({.sharing = firstWaitsForEver});
     EXPECT_TRUE(theScene.lightingShown);
     EXPECT_EQ(editor.lightingDone, lightingIdle);
+}
+
+// Else a lit level looks broken to who hides its houses.
+TEST_F(Modeller, TheButtonsHideTheSameInTheLitViewAsWhileEditing) {
+    resize(smallSize);
+    editor.gridVisible = false;
+    std::vector<Vec3> places;
+    for (const WorldKind kind :
+         {kindInterior, kindExterior, kindPlain, kindExterior, kindExterior}) {
+        places.push_back({4 * float(places.size()) - 8, 0, 0});
+        addBox(theScene, kind, places.back(), {2, 2, 2});
+    }
+    Skeleton& figure = theScene.worldObjects.back()->skeleton.emplace();
+    figure.bones.emplace_back();
+    figure.converted = true;
+    for (const Vec3 place : {places[1], {0, 4, 0}}) {
+        Object crate = cubeMesh();
+        crate.position = place;
+        ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(crate)));
+    }
+    ASSERT_TRUE(lightScene(theScene));
+    editor.addedObjectMode = true;
+    editor.currentObjectIndex = 1; // out of the way
+    editor.cameraDistance = 40;
+    editor.cameraYaw = 0;
+    for (const bool isLit : {false, true})
+        for (const auto& [button, expected] : {std::pair{CommandId::toggleEmptyObjects, "-X-XX"},
+                                               {CommandId::toggleExteriorObjects, "XXX--"}}) {
+            theScene.lightingShown = isLit;
+            runCommand(button);
+            editor.messageEnd = {};
+            paintMainView();
+            const std::vector<uint32_t> picture = theRenderDevice.d3dDevice->readTarget();
+            std::string shown, picked;
+            for (const Vec3 place : places) {
+                const auto at = *ScreenProjection(theRenderDevice)(place);
+                const PixelPoint pixel{int(at.x), int(at.y)};
+                shown +=
+                    picture[pixel.y * theRenderDevice.width + pixel.x] == picture[0] ? '-' : 'X';
+                picked += pickObject(rayThroughPixel(pixel)) ? 'X' : '-';
+            }
+            EXPECT_EQ(shown, expected) << isLit;
+            EXPECT_EQ(picked, expected) << isLit;
+            runCommand(button);
+        }
 }
 
 // A ball looks much the same from both sides until it is lit. Of a pit one is to see the inside.

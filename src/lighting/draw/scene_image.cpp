@@ -55,8 +55,8 @@ PlacedObject placeAddedObject(Scene& scene, const SceneObject& object, const Mat
 }
 
 SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hidden) {
-    const auto isHidden = [&](int cell) {
-        return !scene.worldObjects[cell]->visible || (size_t(cell) < hidden.size() && hidden[cell]);
+    const auto isHidden = [&](const SceneObject& object, size_t number) {
+        return !object.visible || (number < hidden.size() && hidden[number]);
     };
     giveLightsToDevice(scene);
     SceneImage image{scene, *scene.renderDevice, eye};
@@ -70,17 +70,18 @@ SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hi
             measureWorldBox(object);
             haveCellsMoved = true;
         }
-        image.cells.push_back(
-            {&object, placement,
-             !isHidden(i) && isLightable(object) && object.attribute != kindProjector});
+        const bool hides = isHidden(object, i);
+        image.cells.push_back({&object, placement, hides,
+                               !hides && isLightable(object) && object.attribute != kindProjector});
     }
+    size_t number = scene.worldObjects.size();
     for (const auto& object : scene.addedObjects) {
         const Matrix4 placement = currentPlacement(*object).positions;
         if (hasMoved(*object, placement) || haveCellsMoved ||
             object->cellIndex >= scene.worldObjectCount())
             object->cellIndex = findCameraCell(scene, rowOf(placement, 3));
         const int cell = std::max(object->cellIndex, noCell);
-        if (object->visible && (cell == noCell || !isHidden(cell)))
+        if (!isHidden(*object, number++) && (cell == noCell || scene.worldObjects[cell]->visible))
             image.added.push_back(placeAddedObject(scene, *object, placement, cell));
     }
     applyViewTest(image);

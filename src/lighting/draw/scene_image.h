@@ -31,6 +31,7 @@ struct PlacedObject {
 struct PlacedCell {
     const SceneObject* object = nullptr;
     Matrix4 placement{};
+    bool isHidden = false;
     bool isShown = false;  // by the scene draw: not hidden, no projector, without bones and frames
     bool isInView = false; // and shown
 };
@@ -69,8 +70,9 @@ struct SceneImage {
     }
 };
 
-// `hidden` marks the world objects that the user has taken out of the view; the added objects in
-// them go too. It may be empty. Measures anew what has moved since the last picture.
+// `hidden` marks the world objects, then the added objects, that the user has taken out of the
+// view. It may be empty. A room that is not `visible` takes with it what it holds. Measures anew
+// what has moved since the last picture.
 SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hidden = {});
 
 // The same scene as it is seen through the `baseMatrix` of the device.

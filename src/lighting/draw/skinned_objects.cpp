@@ -264,7 +264,7 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
 void placeSkinnedObjects(SceneImage& image, bool withShadows) {
     for (size_t i = 0; i < image.cells.size(); ++i) {
         SceneObject& object = *image.scene.worldObjects[i];
-        if (!object.visible || !canBeDrawn(object)) continue;
+        if (image.cells[i].isHidden || !canBeDrawn(object)) continue;
         image.figures.push_back({transformPointMatrix4({}, image.cells[i].placement),
                                  [&object, placement = image.cells[i].placement,
                                   palette = composeBoneMatrices(*object.skeleton),
