@@ -20,6 +20,7 @@
 #include "platform/formatted.h"
 #include "player/animation_exports.h"
 #include "player/player.h"
+#include "ray_caster/shading.h"
 #include "view/window_capture.h"
 
 namespace korvane {
@@ -172,8 +173,12 @@ std::string noteOnPictures(bool isStill) {
         note +=
             formatted("\nThe view has %d x %d, so the picture will be %s.", theRenderDevice.width,
                       theRenderDevice.height, stretched > 1 ? "widened" : "narrowed");
-    if (isStill && !isSceneWithinRays())
+    const float missing = isStill ? shareBeyondRays(theScene, shotOfView()) : 0;
+    if (missing == 1)
         note += "\nNothing will be seen: the scene is farther away than rays reach.";
+    else if (missing > 0)
+        note += formatted("\nRays reach %g units: what is farther away will be missing.",
+                          cameraRayLength);
     return note;
 }
 

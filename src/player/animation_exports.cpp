@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/object_geometry.h"
 #include "dialogs/progress_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -11,7 +10,6 @@
 #include "formats/export/tri.h"
 #include "platform/formatted.h"
 #include "player/player.h"
-#include "ray_caster/shading.h"
 #include "scene/environment_maps.h"
 
 namespace korvane {
@@ -88,16 +86,6 @@ RayCastShot shotOfView() {
             .size = exportSize(),
             .sky = editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr,
             .hidden = hiddenObjects()};
-}
-
-bool isSceneWithinRays() {
-    const auto isNear = [](const Object* object) {
-        return lengthVec3(object->position - editor.cameraEye) <
-               cameraRayLength + computeBoundingRadius(*object);
-    };
-    const ExportedScene scene = drawnScene();
-    return std::ranges::any_of(scene.worldObjects, isNear) ||
-           std::ranges::any_of(scene.addedObjects, isNear);
 }
 
 Result<void> exportTriAnimation(const std::string& path) {

@@ -17,9 +17,6 @@ PictureSize exportSize();
 ExportedScene exportedOpenScene();
 RayCastShot shotOfView();
 
-// Whether anything is so near that rays from the eye reach it.
-bool isSceneWithinRays();
-
 // They show their progress. A movie names no rate of its own, so its length is returned.
 Result<void> exportTriAnimation(const std::string& path);
 Result<void> exportSwfAnimation(const std::string& path);

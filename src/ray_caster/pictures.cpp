@@ -82,12 +82,16 @@ void hideFromCamera(const std::vector<bool>& hidden, RayCastScene& prepared) {
         if (hidden[i]) prepared.objects[i].isHidden = true;
 }
 
+RayCastScene prepareStill(const Scene& scene, const RayCastShot& shot) {
+    RayCastScene prepared = prepareRayCastScene(scene);
+    hideFromCamera(shot.hidden, prepared);
+    return prepared;
+}
+
 template <class Render>
 Result<PixelImage> renderStill(const Scene& scene, const RayCastShot& shot, const Render& render) {
     if (const auto fits = checkPictureSize(shot.size); !fits) return fits.refusal();
-    RayCastScene prepared = prepareRayCastScene(scene);
-    hideFromCamera(shot.hidden, prepared);
-    return render(prepared);
+    return render(prepareStill(scene, shot));
 }
 
 Result<PixelImage> renderAnaglyph(const Scene& scene, const RayCastShot& shot, int leftChannel) {
@@ -138,6 +142,24 @@ int byteOfCoordinate(float coordinate) {
 }
 
 } // namespace
+
+float shareBeyondRays(const Scene& scene, const RayCastShot& shot) {
+    constexpr PictureSize probes{400, 300};
+    constexpr float reach = 3000; // as the view
+    const RayCastScene prepared = prepareStill(scene, shot);
+    const PictureProjection projection(shot.camera, probes);
+    const Vec3 eye = shot.camera.eye;
+    std::atomic<int> seen = 0, beyond = 0;
+    parallelFor(probes.height, [&](size_t y) {
+        for (int x = 0; x < probes.width; ++x) {
+            const Vec3 way = normalizeVec3(projection.directionThrough(x, int(y))) * reach;
+            const auto hit = intersectRayWithScene(prepared, eye, eye + way, RayKind::camera);
+            seen += hit.has_value();
+            beyond += hit && hit->parameter * reach > cameraRayLength;
+        }
+    });
+    return float(beyond) / float(std::max<int>(seen, 1));
+}
 
 Result<PixelImage> exportRayCastImage(const Scene& scene, const RayCastShot& shot) {
     return renderStill(scene, shot, [&](const RayCastScene& prepared) {

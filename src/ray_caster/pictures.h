@@ -1,5 +1,5 @@
 // Pictures of a scene by rays. They use all cores and leave the scene as it is. They show nothing
-// that is farther than 100 units from the eye. A size out of range is refused.
+// that is farther from the eye than `cameraRayLength`. A size out of range is refused.
 #pragma once
 
 #include <functional>
@@ -21,6 +21,9 @@ struct RayCastShot {
     // and show in mirrors. It may be empty.
     std::vector<bool> hidden{};
 };
+
+// How much of what the view shows lies too far away for a picture: 0 to 1.
+float shareBeyondRays(const Scene& scene, const RayCastShot& shot);
 
 // Lights, shadows and mirrors, with four rays a pixel.
 Result<PixelImage> exportRayCastImage(const Scene& scene, const RayCastShot& shot);

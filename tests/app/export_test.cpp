@@ -1,5 +1,6 @@
 #include "modeller.h"
 
+#include "../lighting/levels.h"
 #include "app/commands.h"
 #include "dialogs/file_browser.h"
 #include "editing/key_commands.h"
@@ -139,8 +140,22 @@ TEST_F(Export, TheDialogTellsWhatThePictureWillLack) {
     EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "The view has", noteOf());
     settings.animTriScreenSize[0] *= 2;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "widened", noteOf());
-    editor.cameraEye = {0, -150, 0};
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "farther away", noteOf());
+
+    // The second is seen beside the first.
+    addBox(theScene, kindPlain, {}, {10, 10, 10});
+    SceneObject& far = addBox(theScene, kindPlain, {}, {10, 10, 10});
+    constexpr const char *missing = "farther away will be missing", *nothing = "Nothing will be";
+    editor.cameraTarget = {};
+    for (const auto& [eye, place, note] : {std::tuple{Vec3{0, 0, -50}, Vec3{15, 0, 70}, missing},
+                                           {Vec3{0, 0, -50}, Vec3{0, 0, 70}, ""}, // behind it
+                                           {Vec3{0, 0, -50}, Vec3{15, 0, 20}, ""},
+                                           {Vec3{0, 0, -150}, Vec3{15, 0, 20}, nothing}}) {
+        editor.cameraEye = eye;
+        far.position = place;
+        const std::string told = noteOf();
+        for (const std::string text : {missing, nothing})
+            EXPECT_EQ(told.find(text) != std::string::npos, text == note) << told;
+    }
 }
 
 TEST_F(Export, TheDialogTellsHowManyFramesTheKeysGiveAndThatTheirCamerasAreOff) {
