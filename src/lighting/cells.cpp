@@ -67,12 +67,23 @@ bool isBetweenWalls(const Object& cell, Vec3 p) {
            (hasWallTowards({p.x, p.y, box.low.z}) && hasWallTowards({p.x, p.y, box.high.z}));
 }
 
+float heightOfFloor(const Object& cell) { return -worldBoxOf(cell).high.y; }
+
+// What hangs half in a wall has its position on the side of the box, and so in none.
+int findRoomTouching(const Scene& scene, Vec3 p) {
+    constexpr float hair = 1e-3f;
+    const auto touches = [&](const SceneObject& cell, const Box& box) {
+        return isLightable(cell) && cell.attribute == kindInterior &&
+               isInsideBox(p, box.grown(hair));
+    };
+    return cheapestCell(scene, touches, heightOfFloor);
+}
+
 // Of several, the one with the lowest floor.
 int findRoomAround(const Scene& scene, Vec3 p, float airAbove) {
     const auto holds = [&](const SceneObject& cell, const Box& box) {
         return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
     };
-    const auto heightOfFloor = [](const Object& cell) { return -worldBoxOf(cell).high.y; };
     const int room = cheapestCell(scene, holds, heightOfFloor);
     if (room == noCell) return noCell;
     const SceneObject& lowest = *scene.worldObjects[room];
@@ -162,6 +173,7 @@ int findCellAtPoint(const Scene& scene, Vec3 point) {
 int findCameraCell(const Scene& scene, Vec3 viewpoint) {
     // The air above a room is the lower part of the storey above it, which comes first.
     int room = findRoomAround(scene, viewpoint, 0);
+    if (room == noCell) room = findRoomTouching(scene, viewpoint);
     if (room == noCell) room = findRoomAround(scene, viewpoint, viewMargin);
     const int exterior =
         nearestCell(scene, viewpoint, [&](const SceneObject& cell, const Box& box) {

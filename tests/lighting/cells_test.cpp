@@ -156,6 +156,9 @@ TEST_F(Cells, AViewpointBelongsToItsOwnStorey) {
                                                                        {{200, -1, 0}, noCell}})
         EXPECT_EQ(findCameraCell(theScene, point), cell) << point.x << ' ' << point.y;
 }
+                                                                       {{5, -1, 0}, 0}, // a picture
+                                                                       {{2, -5, -5}, 1},
+                                                                       {{1, 0, 1}, 0}, // a rug
 
 // Else a crate beside the wall takes the lamps of the next room, and a glass mirrors that one.
 TEST_F(Cells, AViewpointInATurnedRoomBelongsToThatRoom) {
