@@ -95,21 +95,30 @@ bool isCellNearLight(const Scene& scene, const Object& cell, Vec3 light, float r
            std::abs(offset.y) < storeyHeight * scene.lightRadius;
 }
 
-std::vector<int> findLampsLeftOut(const Scene& scene) {
+std::vector<int> findLampsLeftOut(const Scene& scene, const std::vector<bool>& lightsFaces) {
     std::vector<int> leftOut;
     for (int light = 0; light < scene.lightCount(); ++light) {
-        const auto isTakenBy = [&](const auto& object) {
-            const auto slots = std::span(object->lightIndices).first(lightSlotCount);
+        const auto isTakenBy = [&](const Object& object) {
+            const auto slots = std::span(object.lightIndices).first(lightSlotCount);
             return std::ranges::find(slots, light) != slots.end();
         };
         const Vec3 place = scene.lights[light].position;
         const SceneObject* cell =
             findObject(scene.worldObjects, findLightCellFirstFit(scene, place));
-        const bool isInRoom = cell && isLightInRoom(scene, *cell, place);
-        if (isInRoom ? !isTakenBy(cell) : std::ranges::none_of(scene.worldObjects, isTakenBy))
+        if (!lightsFaces[light] ||
+            (cell && isLightInRoom(scene, *cell, place) && !isTakenBy(*cell)))
             leftOut.push_back(light);
     }
     return leftOut;
+}
+
+std::vector<bool> markCellsLinkedToLamps(const Scene& scene) {
+    std::vector<bool> isLinked(scene.worldObjects.size());
+    for (const Light& light : scene.lights) {
+        const auto isReached = markCellsReachedByLight(scene, light.position, lightLinkDepth);
+        for (size_t i = 0; i < isLinked.size(); ++i) isLinked[i] = isLinked[i] || isReached[i];
+    }
+    return isLinked;
 }
 
 std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 point, float radius,

@@ -76,9 +76,13 @@ public:
         leaveOutUnsoundObjects();
         buildWorldObjectLinks(scene_);
         updateObjectBoundsAndLightCells(scene_);
-        if (mapObjects() && buildShadows() && computeLightmaps() && buildParts()) return {};
-        return refused("Aborted.");
+        if (!mapObjects() || !buildShadows() || !computeLightmaps() || !buildParts())
+            return refused("Aborted.");
+        lampsLeftOut_ = findLampsLeftOut(scene_, findLampsOnFaces());
+        return {};
     }
+
+    const std::vector<int>& lampsLeftOut() const { return lampsLeftOut_; }
 
     LightingFailures install(Scene& scene, const LightingWatcher& watcher) {
         if (!options_.singleObject) releaseAllLightingData(scene);
@@ -205,6 +209,17 @@ private:
         return parallelForRanges(cells.size(), cellsPerStep, paint, &progress_.stop);
     }
 
+    std::vector<bool> findLampsOnFaces() const {
+        std::vector<bool> lightsFaces(scene_.lights.size());
+        for (const int object : objects_)
+            for (const LightmapCell& cell : mapped_[object].cells)
+                for (int slot = 0; slot < lightSlotCount; ++slot)
+                    if (const int light = scene_.worldObjects[object]->lightIndices[slot];
+                        light >= 0 && cell.litSlots & 1u << slot)
+                        lightsFaces[light] = true;
+        return lightsFaces;
+    }
+
     bool buildParts() {
         outcomes_ = runSplitJobs(scene_, shadows_, mapped_, objects_, options_.sharing, progress_);
         for (const int object : objects_)
@@ -225,6 +240,7 @@ private:
     std::vector<MappedObject> mapped_;
     std::vector<SplitOutcome> outcomes_;
     std::map<int, LightingFailure> failures_;
+    std::vector<int> lampsLeftOut_;
 };
 
 LightingRun::LightingRun(const Scene& scene, LightingOptions options)
@@ -251,6 +267,8 @@ Result<LightingFailures> LightingRun::install(Scene& scene, const LightingWatche
     ++installedRuns;
     return work_->install(scene, watcher);
 }
+
+const std::vector<int>& LightingRun::lampsLeftOut() const { return work_->lampsLeftOut(); }
 
 int lightingRunCount() { return installedRuns; }
 

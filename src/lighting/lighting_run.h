@@ -55,6 +55,9 @@ public:
     // start. A refusal leaves it untouched.
     Result<LightingFailures> install(Scene& scene, const LightingWatcher& watcher = {});
 
+    // After it: the lamps that light no face, or not the room they stand in.
+    const std::vector<int>& lampsLeftOut() const;
+
 private:
     class Work;
 

@@ -29,6 +29,7 @@ struct LightmapCell {
     int side = 0; // texels
     uint32_t firstEntry = 0;
     uint32_t restEntry = 0; // where none of the first three lights reaches; 0 for ambient light
+    uint32_t litSlots = 0;  // a bit for each slot of the object whose light falls on a texel
     Bytes texels{};         // R, G, B, A of one entry after the other, the last for `restEntry`
 };
 

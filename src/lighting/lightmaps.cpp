@@ -240,6 +240,7 @@ private:
             const float height = dotVec3(light.way, normal_);
             if (!(height > 0)) continue;
             const float share = litShare(slot, place);
+            if (share > 0 && light.colour != Vec3{}) cell_.litSlots |= 1u << slot;
             if (number == dayLight && share > 0)
                 light.colour = filteredByPanes(light.colour, place) * shareBetweenPlants();
             (slot < layeredSlotCount ? layered[slot] : layers[0]) +=

@@ -16,7 +16,7 @@ public:
     // shadows.
     LightmapPainter(const Scene& scene, const SceneShadows& shadows);
 
-    // Fills the texels of one cell of the object, by the lights in its slots.
+    // Fills `texels` and `litSlots` of one cell of the object, by the lights in its slots.
     void computeWorldObjectLightmap(const Object& object, LightmapCell& cell) const;
 
 private:

@@ -5,6 +5,7 @@
 #include "../scene/scene_test.h"
 #include "levels.h"
 #include "lighting/light_slots.h"
+#include "lighting/lighting_run.h"
 #include "lighting/links.h"
 
 namespace korvane {
@@ -127,8 +128,10 @@ TEST_F(Cells, LampsThatFindNoPlaceInTheirRoomAreNamed) {
     for (int i = 0; i < 7; ++i) addLamp(theScene, {0.1f * float(i), 0, 0});
     addLamp(theScene, {5, 0, 0});
     addLamp(theScene, {500, 0, 0});
-    fillSlots();
-    EXPECT_EQ(findLampsLeftOut(theScene), (std::vector<int>{6, 8}));
+    addLamp(theScene, {0, 0, 7}); // behind the wall
+    LightingRun run(theScene);
+    ASSERT_TRUE(run.install(theScene));
+    EXPECT_EQ(run.lampsLeftOut(), (std::vector<int>{6, 8, 9}));
 }
 
 TEST_F(Cells, ProgramsFindTheSmallestRoomOfALightAndWhatIsNearAPoint) {
@@ -153,12 +156,12 @@ TEST_F(Cells, AViewpointBelongsToItsOwnStorey) {
                                                                        {{1, -9, 1}, 1},
                                                                        {{20, -1, 0}, 2},
                                                                        {{20, -90, 0}, 2},
-                                                                       {{200, -1, 0}, noCell}})
-        EXPECT_EQ(findCameraCell(theScene, point), cell) << point.x << ' ' << point.y;
-}
                                                                        {{5, -1, 0}, 0}, // a picture
                                                                        {{2, -5, -5}, 1},
                                                                        {{1, 0, 1}, 0}, // a rug
+                                                                       {{200, -1, 0}, noCell}})
+        EXPECT_EQ(findCameraCell(theScene, point), cell) << point.x << ' ' << point.y;
+}
 
 // Else a crate beside the wall takes the lamps of the next room, and a glass mirrors that one.
 TEST_F(Cells, AViewpointInATurnedRoomBelongsToThatRoom) {
@@ -184,7 +187,8 @@ TEST_F(Cells, ARoomKeepsItsOwnLampHoweverManyAreNear) {
     for (int room = 0; room < side * side; ++room) EXPECT_EQ(slotsOf(room)[0], room);
     theScene.hasOldLightSlots = true;
     fillSlots();
-    EXPECT_FALSE(findLampsLeftOut(theScene).empty()) << "older files rely on it";
+    const std::vector<bool> all(theScene.lights.size(), true);
+    EXPECT_FALSE(findLampsLeftOut(theScene, all).empty()) << "older files rely on it";
 }
 
 // Else moving shadows come from the lamp of the next room, and a street lamp leaves its yard dark.

@@ -63,27 +63,33 @@ std::string endMessageOf(const Result<LightingFailures>& outcome) {
 }
 
 // They count from 0, in the order in which they were set.
-std::string explainLampsLeftOut() {
+std::string explainLampsLeftOut(const std::vector<int>& leftOut) {
     std::vector<std::string> lamps;
-    for (const int lamp : findLampsLeftOut(theScene)) lamps.push_back(std::to_string(lamp));
+    for (const int lamp : leftOut) lamps.push_back(std::to_string(lamp));
     if (lamps.empty()) return {};
     return "\nLamps that light nothing where they stand: " + shortList(lamps) +
-           ".\nAn object takes six lights at most, and a lamp reaches 12 units.";
+           ".\nAn object takes six lights at most; a lamp reaches 12 units, and through no wall.";
 }
 
 std::string explainDarkObjects() {
-    std::vector<std::string> names; // new objects share theirs
+    const std::vector<bool> isLinkedToLamps = markCellsLinkedToLamps(theScene);
+    std::vector<std::string> withoutLamp, beyondLamps; // new objects share their names
     for (int i = 0; i < theScene.worldObjectCount(); ++i) {
         const SceneObject& object = *theScene.worldObjects[i];
         const auto lights = std::span(object.lightIndices).first(lightSlotCount);
         if (isLightable(object) && std::ranges::count(lights, noLight) == lightSlotCount)
-            names.push_back(std::to_string(i) + " \"" + object.name + '"');
+            (isLinkedToLamps[i] ? beyondLamps : withoutLamp)
+                .push_back(std::to_string(i) + " \"" + object.name + '"');
     }
-    if (names.empty()) return {};
-    return "\n" +
-           (names.size() == 1 ? "An object has" : std::to_string(names.size()) + " objects have") +
-           " no light: " + shortList(names) +
-           ".\nThey need a lamp; the sun shines on Exterior ones.";
+    const auto tell = [](const std::vector<std::string>& names, const std::string& reason) {
+        if (names.empty()) return std::string();
+        const std::string count = std::to_string(names.size());
+        return "\n" + (names.size() == 1 ? "An object has" : count + " objects have") +
+               " no light: " + shortList(names) + ".\n" + reason;
+    };
+    return tell(withoutLamp, "They need a lamp; the sun shines on Exterior ones.") +
+           tell(beyondLamps,
+                "The lamps are too far away: they reach 12 units, and 7.8 up or down.");
 }
 
 std::string explainInsideOut() {
@@ -138,6 +144,7 @@ public:
     }
 
     int withoutLightmaps() const { return run_.progress().withoutLightmaps; }
+    const std::vector<int>& lampsLeftOut() const { return run_.lampsLeftOut(); }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -177,7 +184,8 @@ void showLightingDialog(const SharedLighting& ants) {
                                          count));
             if (const auto outcome = run->poll())
                 endRun(dialog, endMessageOf(*outcome) +
-                                   (*outcome ? explainDarkObjects() + explainLampsLeftOut() +
+                                   (*outcome ? explainDarkObjects() +
+                                                   explainLampsLeftOut(run->lampsLeftOut()) +
                                                    explainInsideOut() + explainHiddenFigures()
                                              : ""));
         } else if (asksToClose(message, control) && run) {
