@@ -47,17 +47,6 @@ void keepBevelledOpenings(BooleanPlan& plan) {
             made.push_back(opening);
             return true;
         });
-
-    std::vector<StayingOpening> others;
-    for (const Combined& pair : plan.pairs)
-        if (!isBevelled(pair) && mayStay(pair) && plan.isToBeMade(pair))
-            others.push_back({pair, placeOfOpening(pair)});
-    for (size_t i = 0; i < staying.size(); ++i)
-        std::erase_if(others, [&](const StayingOpening& other) {
-            const bool touches = other.place.touches(staying[i].place);
-            if (touches) staying.push_back(other);
-            return touches;
-        });
 }
 
 } // namespace korvane

@@ -1,6 +1,6 @@
 // Where two that are joined have been bevelled, their surfaces meet at the edge of the opening and
-// nowhere else. So that stays as it is, with those that touch it, as long as neither of the two
-// changes and nothing new is joined there.
+// nowhere else. So that stays as it is, as long as neither of the two changes and nothing new is
+// joined there.
 #pragma once
 
 #include <vector>
