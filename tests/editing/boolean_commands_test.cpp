@@ -300,6 +300,17 @@ TEST_F(GrowingLevel, LostCornersFollowTheirWall) {
     }
 }
 
+// The corner that is left nearest to a lost one does not belong to the wall.
+TEST_F(GrowingLevel, APulledWallIsWholeOnceTheRoomAtItsCornerIsMovedAway) {
+    const SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+    SceneObject& next = addBox("B", {16, 5, 17}, {9, 2.5f, 8.5f});
+    join(0, 1);
+    pullWall();
+    changePlacement(next).position.z += 20;
+    join(0, 1);
+    EXPECT_NEAR(measuresOf(room).area, 2 * (8 * 4 + 8 * 6 + 4 * 6), 0.01);
+}
+
 // What changes the shape of a joined room changes what the next one is cut by.
 TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
     const struct {
@@ -1611,6 +1622,14 @@ TEST_F(GrowingLevel, AWindowStaysOpenWhoseBoxWasMovedBeforeItWasDeleted) {
              EXPECT_TRUE(rotateSelection(1, 180));
              editor.multipleSelectionMode = false;
          }},
+        {"turned one after the other",
+         [] {
+             for (const auto& object : theScene.worldObjects) {
+                 makeCurrent(*object);
+                 EXPECT_TRUE(rotateSelection(1, 180));
+             }
+             changePlacement(*theScene.worldObjects[1]).position = {3, 3, -5};
+         }},
     };
     for (const auto& [what, happens] : events)
         for (const float step : {1.0f, 4.0f}) {
@@ -1818,6 +1837,18 @@ TEST_F(GrowingLevel, ARoomThatWasBevelledTwiceIsJoinedWithANewOne) {
     addBox("C", {3, 4, 10}, {0.5f, -2, 4});
     join(2, 0);
     join(2, 1);
+    EXPECT_EQ(measureScene().openEdges, 0u);
+}
+
+// Its narrow faces leave scraps where it stood.
+TEST_F(GrowingLevel, ARoomThatWasBevelledTwiceIsMovedAlongItsHall) {
+    addBox("A", {7, 3, 7}, {3.5f, -1.5f, 3.5f});
+    SceneObject& room = addBox("B", {3, 4, 5}, {4.5f, -2, 8.5f});
+    join(1, 0);
+    makeCurrent(room);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(executeMacroLine("BEVEL"));
+    changePlacement(room).position.x += 1;
+    join(1, 0);
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
@@ -2324,6 +2355,48 @@ TEST_F(Combining, ARoomThatIsCutOutOfAPillarIsANicheInIt) {
     choose(room, addBox("M", {4, 4, 10}, {6, 0, 0}));
     ASSERT_TRUE(addBoolean());
     expectLevel(400 - 16 + 1 + 120);
+}
+
+TEST_F(Combining, AGatehouseThatIsMovedKeepsItsGate) {
+    const SceneObject& yard = addBox("Y", {10, 4, 8}, {5, 2, 4});
+    const SceneObject& next = addBox("N", {10, 4, 8}, {17, 2, 4});
+    SceneObject& house = addBox("H", {4, 4, 8}, {11, 2, 4}); // in the wall between them
+    house.attribute = kindPlain;
+    const SceneObject& gate = addBox("G", {6, 3, 2}, {11, 2.5f, 4});
+    const auto combine = [](const SceneObject& one, const SceneObject& other,
+                            Result<void> (*command)()) {
+        choose(one, other);
+        ASSERT_TRUE(command());
+    };
+    combine(yard, house, subBoolean);
+    combine(next, house, subBoolean);
+    combine(house, gate, subBoolean);
+    combine(yard, gate, addBoolean);
+    combine(next, gate, addBoolean);
+    const double area = measuresOf(gate).area;
+    changePlacement(house).position.x += 0.5f;
+    combine(yard, house, subBoolean);
+    ASSERT_EQ(names(), "YNHG");
+    EXPECT_NEAR(measuresOf(gate).area, area, 0.01);
+}
+
+TEST_F(Combining, APartThatABoxHasRemovedFromAMergedHouseStaysAway) {
+    SceneObject& house = addBox("H", {8, 4, 8}, {0, 2, 0});
+    SceneObject& chimney = addBox("C", {1, 4, 1}, {7, 2, 0});
+    house.attribute = chimney.attribute = kindExterior;
+    choose(house, chimney);
+    ASSERT_TRUE(mergeWithSecondObject());
+    const auto cut = [&](const SceneObject& tool) {
+        choose(*theScene.worldObjects[0], tool);
+        ASSERT_TRUE(subBoolean());
+    };
+    cut(addBox("B", {3, 6, 3}, {7, 2, 0})); // around the chimney
+    SceneObject& window = addBox("W", {2, 1, 1}, {4, 2, 0});
+    for (const float z : {0.0f, 2.0f}) {
+        changePlacement(window).position.z = z;
+        cut(window);
+        EXPECT_NEAR(measuresOf(*theScene.worldObjects[0]).area, 2 * 64 + 4 * 32 - 1, 0.01) << z;
+    }
 }
 
 TEST_F(Combining, ABoxThatWasCutOutOfARoomCanBeTheNextWindow) {
