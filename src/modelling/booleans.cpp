@@ -128,8 +128,21 @@ void lookAlike(Joined& a, Joined& b) {
     (staysA ? b : a).turn();
 }
 
+Object withOtherKind(const Object& object, uint32_t kind) { // and seen as before
+    Object other = copyWholeObject(object);
+    flipObjectFaces(other, true);
+    other.attribute = kind;
+    return other;
+}
+
 // The solid decides what lies inside; of the mesh is only taken what the solid loses.
 Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan) {
+    if (isEmpty(wholeA) != isEmpty(wholeB)) { // a room that is "Exterior" for a while
+        Object alike = withOtherKind(wholeB, wholeA.attribute);
+        auto pieces = join(wholeA, alike, plan);
+        if (pieces && pieces->b) pieces->b = withOtherKind(*pieces->b, wholeB.attribute);
+        return pieces;
+    }
     Joined joinedA(wholeA), joinedB(wholeB);
     lookAlike(joinedA, joinedB);
     joinedA.leaveOutWallsIn(wholeB);

@@ -94,6 +94,13 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
             {i, std::move(isToolA ? both->b : both->a), isToolA ? both->isBCut : both->isACut});
     }
     if (!left) return pieces;
+    // What no wall covers any more stays: the top of a pillar in a court without a ceiling.
+    for (const auto& [body, itsSolid] : known) {
+        if (!itsSolid->openings) continue;
+        const Object covered = withoutWalls(tool, surfaceOf({*body, itsSolid->openings}));
+        if (const auto bare = surfaceWithout(tool, covered))
+            if (const auto more = surfaceWithout(*bare, *left)) appendMesh(*more, *left);
+    }
     // What lines the hole looks as the object does.
     left->solid = solid;
     if (isRoom(object) == isRoom(tool)) flipObjectFaces(*left, true);
