@@ -110,6 +110,8 @@ void addWish(BooleanPlan& plan) {
                    (known->isCut ? isRoom(object) != isRoom(partner) : fitByKind(*known));
     if (plan.isKnown) {
         plan.wish = *known;
+        // A deleted ceiling covers no pillar any more.
+        if (known->isCut && object.solid->openings) plan.addChanged(*known->partner);
         return;
     }
     if (!plan.wish.isCut) turnBack(plan, object, partner), turnBack(plan, partner, object);
