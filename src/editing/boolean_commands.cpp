@@ -61,17 +61,9 @@ bool isHardlyAnythingLeft(const Combined& pair) {
            left < share * computeBoundingBoxVolume(tool.solid->mesh()); // it may have been scaled
 }
 
-// Two that know each other are combined as before, also when one has got another kind since but
-// looks as it did: a court that is "Exterior", so that the sun comes in.
-BooleanRoles rolesOf(const SceneObject& current, const SceneObject& second,
-                     BooleanOperation operation) {
-    const Join* known = operation == BooleanOperation::add ? joinWith(current, second) : nullptr;
-    if (known && known->role == Join::Role::joined && isRoom(current) && isRoom(second))
-        return BooleanRoles::joined;
-    if (known && known->role != Join::Role::joined && isRoom(current) != isRoom(second) &&
-        !isEmpty(current) && !isEmpty(second))
-        return known->role == Join::Role::tool ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
-    return booleanRolesOf(current, second, operation);
+// A court that is "Exterior", so that the sun comes in, is still a room for those around it.
+bool countsAsRoom(const SceneObject& one) {
+    return isEmpty(one) || (isRoom(one) && one.solid && !one.solid->joins.empty());
 }
 
 Result<void> combine(BooleanOperation operation) {
@@ -81,7 +73,8 @@ Result<void> combine(BooleanOperation operation) {
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
     takeMergedForBody(*operandPair, operation);
-    const BooleanRoles roles = rolesOf(current, second, operation);
+    const BooleanRoles roles =
+        booleanRolesOf(countsAsRoom(current), countsAsRoom(second), operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
     const auto done =
         combineInLevel({currentCuts ? &second : &current, currentCuts ? &current : &second,
