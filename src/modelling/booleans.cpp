@@ -100,8 +100,9 @@ public:
     }
 
     bool isJoined() const {
-        return object_.solid &&
-               std::ranges::count(object_.solid->joins, Join::Role::joined, &Join::role);
+        return object_.solid && std::ranges::any_of(object_.solid->joins, [](const Join& join) {
+                   return join.role != Join::Role::tool;
+               });
     }
 
     void turn() { flipObjectFaces(change(), true); }
