@@ -268,6 +268,8 @@ Result<CombinedInLevel> combineInLevel(const Combined& wish) {
     }
     if (plan.isKnown && plan.wish.isCut && plan.changed.empty())
         return nothingToDo("The one is cut out of the other already.");
+    if (!plan.isKnown && plan.changed.empty() && shareRim(*wish.object, *wish.partner))
+        return nothingToDo("The two are joined already.");
     return LevelBoolean(std::move(plan)).run();
 }
 

@@ -78,7 +78,7 @@ std::optional<Object> withoutCrossings(const Object& object) {
 // An object as it is joined: closed, and looking as its partner.
 class Joined {
 public:
-    explicit Joined(const Object& object) : object_(object) {
+    Joined(const Object& object, const Object& partner) : object_(object) {
         changed_ = withoutCrossings(object);
         if (object.solid) isOpen_ = !enclosesSpace(object.solid->mesh());
         if (object.solid || isClosed(object)) return;
@@ -87,7 +87,10 @@ public:
         if (isOpen_) return;
         setAllFacesTexture(*shape, unknownTexture);
         change().solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
-        change().solid = withOpenings(get().solid, get(), lostWalls(get()));
+        // The floor that the partner has for both is no opening.
+        change().solid =
+            withOpenings(get().solid, get(), withoutWalls(lostWalls(get()), partner));
+        changed_ = withLostWalls(get());
     }
 
     const Object& get() const { return changed_ ? *changed_ : object_; }
@@ -144,7 +147,7 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
         if (pieces && pieces->b) pieces->b = withOtherKind(*pieces->b, wholeB.attribute);
         return pieces;
     }
-    Joined joinedA(wholeA), joinedB(wholeB);
+    Joined joinedA(wholeA, wholeB), joinedB(wholeB, wholeA);
     lookAlike(joinedA, joinedB);
     joinedA.leaveOutWallsIn(wholeB);
     joinedB.leaveOutWallsIn(wholeA);

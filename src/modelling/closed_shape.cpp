@@ -19,10 +19,6 @@ namespace {
 constexpr size_t mostEdges = 1000; // around all holes; loose triangles have more
 constexpr double leastSine = 1e-3; // between the normals of two planes
 
-bool areParallel(Point3 normal, Point3 other) {
-    return lengthPoint3(crossPoint3(normal, other)) < leastSine;
-}
-
 struct RimPoint {
     uint32_t point;
     Point3 behind; // the normal of the face behind the edge that begins here
@@ -129,8 +125,7 @@ bool Lids::splitOffWall(const Rim& rim) {
         const Plane plane{normalizePoint3(across), at(i)};
         size_t end = i;
         double length = 0;
-        while (end < i + count - 2 && std::abs(plane.heightOf(at(end + 1))) <= tolerance_ &&
-               !areParallel(plane.normal, rim[end % count].behind)) {
+        while (end < i + count - 2 && std::abs(plane.heightOf(at(end + 1))) <= tolerance_) {
             length += lengthPoint3(at(end + 1) - at(end));
             ++end;
         }

@@ -164,6 +164,20 @@ bool standsIn(const Object& tool, const Object& object) {
            (hasFacesWithin(surfaceOf(itself), place) || hasFacesWithin(surfaceOf(place), itself));
 }
 
+bool shareRim(const Object& a, const Object& b) {
+    if ((a.solid && b.solid) || isClosed(a) || isClosed(b)) return false;
+    Object both = copyWholeObject(b);
+    if (isEmpty(a) != isEmpty(b)) flipObjectFaces(both, true); // they look apart
+    moveToAxes(both, b, a);
+    appendMesh(a, both);
+    const auto openEdges = [tolerance = float(roundingOf(a))](const Object& mesh) {
+        const WeldedMesh joined(mesh, tolerance);
+        return findOpenEdges(joined.faces, joined.vertexAt.size()).size();
+    };
+    constexpr size_t fewest = 2; // edges at a corner of the hole; each was open twice
+    return openEdges(a) + openEdges(b) >= openEdges(both) + 2 * fewest;
+}
+
 Object withoutWalls(const Object& surface, const Object& walls) {
     const double margin = 4 * (roundingOf(surface) + roundingOf(walls));
     Object rest = copyWholeObject(surface),

@@ -70,6 +70,9 @@ bool mayTouch(const PlacedSolid& a, const PlacedSolid& b); // quick
 
 bool standsIn(const Object& tool, const Object& object); // they have space in common
 
+// Objects of older files have no solids. Two of them that were combined share the rim of a hole.
+bool shareRim(const Object& a, const Object& b);
+
 // Without what lies in one plane with the walls, on either side of them.
 Object withoutWalls(const Object& surface, const Object& walls);
 
