@@ -1380,11 +1380,12 @@ void tellDone(const Command* command, const std::string& remarks, bool hasSpoken
 void showOutcome(const Result<void>& done, ToldBefore before, const Command* command = nullptr) {
     editor.paintRequested = true;
     const std::string partial = takePartialRefusal(), remarks = takeRemarks();
-    if (done) tellDone(command, remarks, editor.messageEnd != before.messageEnd);
+    const bool hasSpoken = editor.messageEnd != before.messageEnd;
     if (const std::string& reason = done ? partial : done.reason(); !reason.empty())
         showMessageDialog(reason);
     else if (!done && shownDialogs() == before.dialogs)
         showViewMessage(whyNothingWasDone(command));
+    if (done) tellDone(command, remarks, hasSpoken); // a dialog would outlast it
 }
 
 } // namespace

@@ -70,11 +70,13 @@ std::string runLines(const std::vector<std::string>& lines) {
 Result<void> replayJournal() {
     if (macroCommands().empty()) return refused("The journal is empty.");
     std::vector<std::string> lines = removeUndoneMacroPairs(macroCommands());
+    const bool wasEmpty = theScene.worldObjects.empty() && theScene.addedObjects.empty();
     emptyScene();
 
     const int dimensionY = generatedObjectParams.dimensionY; // the user's, which lines set too
     resetRecordedModes();
     notePartialRefusal(runLines(lines));
+    if (!wasEmpty) remark("Ctrl+Z brings back what was here before."); // by other lines, or none
     noteForUndo(replaceJournalByReplayed(std::move(lines)));
     generatedObjectParams.dimensionY = dimensionY;
     editor.faceSelectionMode = editor.vertexSelectionMode = false;

@@ -251,6 +251,8 @@ TEST_F(ObjectCommands, TheBankReplays) {
     editor.primitiveParams = {};
     runCommand(Id::replayJournal);
     EXPECT_EQ(worldPositionsOf(*added.at(0)), made);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "Ctrl+Z brings back", editor.viewMessageText)
+        << "what was here need not be the journal's work";
 }
 
 TEST_F(ObjectCommands, GridsTileAndOnlyTheirTilesMirror) {
