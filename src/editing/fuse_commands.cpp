@@ -41,12 +41,6 @@ Result<WorldObjectPair> pairToFuse() {
 // A panel's script runs for both of a pair, which is fused once: when it is the current one's turn.
 bool isTurnOfSecondObject() { return !selectedInTurn.empty() && currentObject() == secondObject(); }
 
-// The next boolean goes by the kind, which may have been another one.
-void tellOfKind(const SceneObject& fused) {
-    remark(std::string("The kind of ") + describe(fused) + " is " +
-           (fused.attribute == kindInterior ? "\"Empty\"" : "\"Exterior\"") + " now.");
-}
-
 // All stay marked as selected, so that nothing shows which of them are one now.
 void tellOfOthersSelected() {
     if (editor.multipleSelectionMode && objectsToEdit().size() > 1)
@@ -125,13 +119,15 @@ void takeBones(SceneObject& object, const SceneObject& from) {
 }
 
 Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
+    const uint32_t kind = pair.current.hasBones() ? kindExterior : kindInterior;
+    const bool isNewKind = pair.current.attribute != kind || pair.second.attribute != kind;
     joinInsteadOf({&pair.current, &pair.second}, fused);
     if (auto stored = replaceMesh(pair.current, std::move(fused)); !stored) return stored;
     pair.current.attribute = kindInterior; // so its faces look now
     if (pair.current.hasBones()) setKindKeepingLook(pair.current, kindExterior);
     const std::string nameOfSecond = pair.second.name;
     removeFromScene(pair.second);
-    tellOfKind(pair.current);
+    if (isNewKind) tellOfKind(pair.current);
     if (nameOfSecond != newObjectName && nameOfSecond != pair.current.name)
         remark("The name \"" + nameOfSecond + "\" is gone.");
     tellOfOthersSelected();
@@ -172,6 +168,8 @@ Result<void> fuseSelectedObjects() {
     movePivotOfFused(*fused, computeBoundingBoxCentre(*fused));
     fused->name = newObjectName;
 
+    const bool wereEmpty = std::ranges::all_of(
+        objects, [](const SceneObject* object) { return object->attribute == kindInterior; });
     joinInsteadOf(objects, *fused);
     const SharedSolid solid = fused->solid;
     removeFromScene(objects);
@@ -181,7 +179,7 @@ Result<void> fuseSelectedObjects() {
     editor.multipleSelectionMode = false;
     editor.selectionRectState = {};
     makeCurrent(**added);
-    tellOfKind(**added);
+    if (!wereEmpty) tellOfKind(**added);
     clampObjectIndexes();
     editor.cameraDistance = distanceToFusedObject;
     return {};

@@ -54,7 +54,7 @@ void carryBonesOver(SceneObject& object, Object& mesh) {
 
 void attachSkeleton(SceneObject& object, Skeleton skeleton) {
     changeObject(object).skeleton = std::move(skeleton);
-    setKindKeepingLook(object, kindExterior);
+    if (setKindKeepingLook(object, kindExterior)) tellOfKind(object);
     editor.pickedBoneId = editor.boneLinkCursor = -1;
 }
 

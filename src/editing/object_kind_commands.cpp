@@ -6,11 +6,17 @@
 
 namespace korvane {
 
-void setKindKeepingLook(SceneObject& object, WorldKind kind) {
-    if (object.attribute == kind) return;
+bool setKindKeepingLook(SceneObject& object, WorldKind kind) {
+    if (object.attribute == kind) return false;
     changeMesh(object);
     if (object.attribute == kindInterior || kind == kindInterior) flipObjectFaces(object, true);
     object.attribute = kind;
+    return true;
+}
+
+void tellOfKind(const SceneObject& object) {
+    remark("The kind of " + describe(object) + " is " +
+           (object.attribute == kindInterior ? "\"Empty\"" : "\"Exterior\"") + " now.");
 }
 
 Result<void> checkKindFits(const SceneObject& object, uint32_t kind) {

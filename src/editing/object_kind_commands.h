@@ -10,8 +10,9 @@ namespace korvane {
 
 struct SceneObject;
 
-// Turns the faces where the new kind would show their other side.
-void setKindKeepingLook(SceneObject& object, WorldKind kind);
+// Turns the faces where the new kind would show their other side. False when it is no new one.
+bool setKindKeepingLook(SceneObject& object, WorldKind kind);
+void tellOfKind(const SceneObject& object); // which the picture does not show
 
 // An object with bones is Exterior, and nothing else.
 Result<void> checkKindFits(const SceneObject& object, uint32_t kind);

@@ -103,7 +103,7 @@ Result<void> createPivotNode() {
     for (const uint32_t v : selected)
         middle += object->vertices[v].localPosition / float(selected.size());
     changeBones(*object).boneNodes.emplace_back().position = middle;
-    setKindKeepingLook(*object, kindExterior);
+    if (setKindKeepingLook(*object, kindExterior)) tellOfKind(*object);
     return {};
 }
 

@@ -769,7 +769,7 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
         {Id::getBank1, "GET OBJECT 1"},
         {Id::numberNames, ""},
         {Id::replaceByBank1, "REPLACE WITH BANK 1\nThe name is now \"BEAM\", as in the bank."},
-        {Id::newBiped, ""},
+        {Id::newBiped, "The kind of object 0 \"BEAM\" is \"Exterior\" now."},
         {Id::duplicate, "DUPLICATE\nA copy has no bones. It needs a skeleton of its own."},
         {Id::convertToAdded, "CONVERT TO ADDED\n\"BEAM\" is object 0 \"WOA n\xB0"
                              "0\" now. \"Attributes\" renames it."},
@@ -780,6 +780,16 @@ TEST_F(ObjectCommands, TheViewTellsWhatBecameOfKindsNamesAndBones) {
         EXPECT_EQ(editor.viewMessageText, told) << int(command);
         settle();
         if (command == Id::booleanAdd || command == Id::booleanSub) runCommand(Id::undo);
+    }
+}
+
+TEST_F(ObjectCommands, AMergeIsSilentOnAKindThatStays) {
+    for (const Id command : {Id::merge, Id::fuseSelected}) {
+        for (int i = 0; i < 2; ++i) box(world, kindInterior).selected = true;
+        editor.multipleSelectionMode = command == Id::fuseSelected;
+        runCommand(command);
+        EXPECT_EQ(editor.viewMessageText.find("kind"), std::string::npos) << editor.viewMessageText;
+        settle();
     }
 }
 
