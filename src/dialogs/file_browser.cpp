@@ -62,6 +62,7 @@ BrowserEvent FileBrowser::serve(Dialog& dialog, MessageId message, int control) 
 void FileBrowser::showFolder(Dialog& dialog, const std::string& folder) {
     folder_ = absolutePath(folder);
     while (folder_ != "/" && !isFolder(folder_)) folder_ = folderOf(folder_);
+    folder_ = pathForWriting(folder_);
 
     lines_.clear();
     std::vector<ListLine> shown;

@@ -81,7 +81,7 @@ private:
         const std::string withEnding = path + '.' + question_.extension;
         // A file that is read may have any.
         if (!hasEnding(last) && (question_.writes || findPath(withEnding))) path = withEnding;
-        path = findPath(path).value_or(path);
+        path = pathForWriting(path);
         const std::string first = question_.firstFile ? question_.firstFile(path, dialog) : path;
         const std::string lost = question_.whatIsLost ? question_.whatIsLost(first, dialog) : "";
         if (question_.writes && !mayOverwrite(first, lost)) return dialog.setFocus(fileNameEdit);

@@ -85,16 +85,6 @@ std::string withSlashes(std::string path) {
     return path;
 }
 
-// The path as the disk has it; when only its last name is missing, where that file would go.
-std::string pathForWriting(const std::string& path) {
-    if (const auto found = findPath(path)) return *found;
-    const std::string wanted = withSlashes(path);
-    const size_t slash = wanted.rfind('/');
-    if (slash == std::string::npos || slash == 0) return wanted;
-    const auto folder = findPath(wanted.substr(0, slash));
-    return folder ? *folder + wanted.substr(slash) : wanted;
-}
-
 Refusal systemRefusal(const char* what, const std::string& path, int error = errno) {
     return refused(std::string(what) + " " + path + ": " + strerror(error));
 }
@@ -189,6 +179,15 @@ std::optional<std::string> findPath(const std::string& path) {
         found += *same;
     }
     return found;
+}
+
+std::string pathForWriting(const std::string& path) {
+    if (const auto found = findPath(path)) return *found;
+    const std::string wanted = withSlashes(path);
+    const size_t slash = wanted.rfind('/');
+    if (slash == std::string::npos || slash == 0) return wanted;
+    const auto folder = findPath(wanted.substr(0, slash));
+    return folder ? *folder + wanted.substr(slash) : wanted;
 }
 
 bool isRegularFile(const std::string& path) {

@@ -16,6 +16,9 @@ namespace korvane {
 // The path as the disk has it, or nothing when there is no such file or folder.
 std::optional<std::string> findPath(const std::string& path);
 
+// The same; when only its last name is missing, where that file would go.
+std::string pathForWriting(const std::string& path);
+
 bool isRegularFile(const std::string& path);
 
 // Only as it is spelled. That is one question to the disk, where a name that is missing in this

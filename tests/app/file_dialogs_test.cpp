@@ -59,6 +59,25 @@ TEST_F(Modeller, ASavedSceneIsPreviewedAndCanBeAddedToItself) {
     EXPECT_EQ(theScene.worldObjectCount(), 2);
 }
 
+TEST_F(Modeller, ASavedSceneIsNamedAsTheDiskHasIt) {
+    ASSERT_TRUE(makeFolder(folder + "/modelisation/CASE"));
+    const std::string path = absolutePath(folder + "/modelisation/CASE/a.hov");
+    for (const bool entersFolder : {false, true}) {
+        user.expect("Save HOV", [=](OpenDialog& dialog) {
+            if (entersFolder) {
+                dialog.type(fileNameEdit, folder + "/modelisation/case/");
+                dialog.press("Save");
+                EXPECT_EQ(dialog.text(browserFolderLabel), folderOf(path));
+            }
+            dialog.type(fileNameEdit, entersFolder ? "b" : "case/a");
+            dialog.press("Save");
+        });
+        runCommand(CommandId::saveScene);
+        EXPECT_EQ(editor.viewMessageText,
+                  "Saved: " + folderOf(path) + (entersFolder ? "/b.hov" : "/a.hov"));
+    }
+}
+
 TEST_F(Modeller, TheFirstLoadOffersSamplesThatAllOpen) {
     const auto samples = listFiles(samplesFolder(), "*.hov");
     ASSERT_FALSE(samples.empty());
