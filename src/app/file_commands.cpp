@@ -9,6 +9,7 @@
 #include "app/dialogs/settings_dialog.h"
 #include "app/editor_textures.h"
 #include "app/editor_windows.h"
+#include "app/main_window.h"
 #include "app/scene_files.h"
 #include "dialogs/messages.h"
 #include "editing/objects_log.h"
@@ -87,8 +88,14 @@ void askToQuit() {
 }
 
 void takeScreenshot() {
+    static std::string told;
+    if (isViewMessageShown() && editor.viewMessageText == told) {
+        editor.messageEnd = {}; // what the last one has told is no part of this picture
+        mainWindowProc({.id = WM_PAINT});
+    }
     const auto path = saveScreenshot(windows->mainWindow, programFolder() + "/captures");
-    if (!path) showMessageDialog(path.reason());
+    if (!path) return showMessageDialog(path.reason());
+    showViewMessage(told = "Saved: " + *path);
 }
 
 void writeObjectsLog() {

@@ -198,8 +198,11 @@ TEST_F(Modeller, F9SavesTheWindowUnderAFreeNumber) {
     key(Qt::Key_F9);
     EXPECT_EQ(listFiles(folder + "/captures", "*"),
               (std::vector<std::string>{"screenshot0000.png", "screenshot0001.png"}));
+    EXPECT_EQ(editor.viewMessageText, "Saved: " + folder + "/captures/screenshot0001.png");
+    const auto before = readPngFile(folder + "/captures/screenshot0000.png");
     const auto shot = readPngFile(folder + "/captures/screenshot0001.png");
-    ASSERT_TRUE(shot);
+    ASSERT_TRUE(before && shot);
+    EXPECT_TRUE(shot->pixels == before->pixels) << "it shows what the first one has told";
     ASSERT_EQ(int(shot->width), windows->mainWindow.size().width);
     const QImage shown = picture();
     const QColor panel = shown.pixelColor(shown.width() - 20, shown.height() - 1);
