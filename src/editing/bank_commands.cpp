@@ -1,6 +1,7 @@
 #include "editing/bank_commands.h"
 
 #include <cmath>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -14,7 +15,9 @@
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/picture_commands.h"
 #include "editor/editor_state.h"
+#include "formats/images/checksums.h"
 #include "modelling/bank_details.h"
 #include "modelling/lost_walls.h"
 #include "modelling/purify.h"
@@ -29,6 +32,17 @@ bool isPlace(int place) { return place >= 0 && place < bankSize; }
 
 // This word counts from 1, "GETBANK" from 0.
 std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1); }
+
+using Pictures = std::map<int, uint32_t>; // a checksum for each texture
+std::array<Pictures, bankSize> storedPictures;
+
+Pictures picturesOf(const Object& object) {
+    Pictures pictures;
+    for (const Face& face : object.faces)
+        if (isTextureUsed(face.texture) && !pictures.contains(face.texture))
+            pictures[face.texture] = crc32(theScene.textureSlots[face.texture].pixels);
+    return pictures;
+}
 
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
     auto copy = std::make_unique<Object>(duplicateWithTraits(object));
@@ -69,10 +83,21 @@ const Object* findBankObject(int place) {
     return isPlace(place) ? editor.primitiveParams[place].get() : nullptr;
 }
 
+void putIntoBank(int place, std::unique_ptr<Object> object) {
+    storedPictures[place] = picturesOf(*object);
+    editor.primitiveParams[place] = std::move(object);
+}
+
+void tellOfBankTextures(int place) {
+    const Object* bank = findBankObject(place);
+    if (bank && picturesOf(*bank) != storedPictures[place])
+        remark("Its textures show other pictures here than when it was stored.");
+}
+
 Result<void> getBankObject(int place) {
     if (!isPlace(place)) return notDone();
     if (!currentObject()) return nothingToDo();
-    editor.primitiveParams[place] = copyAtOrigin(*currentObject());
+    putIntoBank(place, copyAtOrigin(*currentObject()));
     recordMacroText("GETBANK (" + std::to_string(place) + ')');
     return {};
 }
@@ -104,6 +129,7 @@ Result<void> replaceByBankObject(int place) {
     });
     if (done) recordMacroText(replaceWord(place));
     if (done && isRenamed) remark("The name is now \"" + bank->name + "\", as in the bank.");
+    if (done) tellOfBankTextures(place);
     return done;
 }
 
@@ -124,7 +150,9 @@ Result<void> createBankGrid(int place, const BankGrid& grid, Vec3 middle) {
     clearSelectionAndMarks(tile);
     if (!isMetaball(tile)) tile.attribute = kindInterior;
     const auto copies = appendGrid(tile, {float(x), float(y), float(z)}, cell, middle);
-    return copies ? Result<void>() : copies.refusal();
+    if (!copies) return copies.refusal();
+    tellOfBankTextures(place);
+    return {};
 }
 
 Result<std::vector<SceneObject*>> replaceByBankGrid(Vec3 middle) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <vector>
 
 #include "core/vector.h"
@@ -15,6 +16,12 @@ struct SceneObject;
 
 // Null for an empty place, and for a number that names none.
 const Object* findBankObject(int place);
+
+void putIntoBank(int place, std::unique_ptr<Object> object);
+
+// Only the numbers of the textures go along. The view says so when they are other pictures now, as
+// in another scene.
+void tellOfBankTextures(int place);
 
 // A copy of the current object at the origin: for the bank, or for the tool that places copies.
 Result<void> getBankObject(int place);

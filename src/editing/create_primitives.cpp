@@ -15,6 +15,7 @@
 #include "core/object_kinds.h"
 #include "core/weld.h"
 #include "dialogs/messages.h"
+#include "editing/bank_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
@@ -253,8 +254,11 @@ std::optional<Arguments> readArguments(const Primitive& primitive, const MacroAr
     return arguments;
 }
 
+// No place at all for other shapes.
+int placeInBank(CommandId id) { return int(id) - int(CommandId::createFromBank1); }
+
 bool isEmptyBank(CommandId id) {
-    const int place = int(id) - int(CommandId::createFromBank1);
+    const int place = placeInBank(id);
     return place >= 0 && place < 4 && !editor.primitiveParams[place];
 }
 
@@ -263,8 +267,9 @@ bool liesAtCurrentObject(const Primitive& primitive) {
     return primitive.attribute == kindSubMetaball;
 }
 
-Vec3 placeFor(const Primitive& primitive) {
-    if (!liesAtCurrentObject(primitive)) return newObjectPlacementPoint();
+Vec3 placeFor(const Primitive& primitive, const Object& made) {
+    if (!liesAtCurrentObject(primitive))
+        return newObjectPlacementPoint(findBankObject(placeInBank(primitive.id)) ? &made : nullptr);
     const SceneObject* current = currentObject();
     return current ? current->position : Vec3();
 }
@@ -299,6 +304,7 @@ ShapeNumbers numbersOf(const Primitive& primitive) {
                               &Params::dimensionZ, &Params::parameter, &Params::demiQuarts})
         if (!differs(number, 40)) numbers.unused.push_back(number);
     numbers.xIsRadius = std::ranges::count(roundShapes, primitive.id) > 0;
+    numbers.copied = findBankObject(placeInBank(primitive.id));
     return numbers;
 }
 
@@ -334,7 +340,7 @@ Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdge
     if (!object) return object.refusal();
     if (object->faces.empty()) return refused("The object would have no faces.");
     clearSelectionAndMarks(*object);
-    object->position = placeFor(*primitive);
+    object->position = placeFor(*primitive, *object);
     object->rotation = {};
     const auto made = appendToScene(theScene.worldObjects, std::move(object));
     if (!made) return made.refusal();
@@ -358,6 +364,7 @@ Result<void> handlePrimitiveCreationCommand(CommandId id) {
     showViewMessage(primitive->message +
                     (primitive->note ? '\n' + primitive->note(arguments) : ""));
     if (around && !liesAtCurrentObject(*primitive)) tellOfGap(*currentObject(), *around);
+    tellOfBankTextures(placeInBank(id));
     return {};
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/box.h"
 #include "core/object_geometry.h"
 #include "dialogs/modal_dialog.h"
 #include "editing/edit_objects.h"
@@ -100,8 +101,8 @@ void showNumbers(Dialog& dialog, const GeneratedObjectParams& params) {
 
 void greyUnused(Dialog& dialog, const GeneratedObjectParams& params, const ShapeNumbers& shape) {
     for (const auto& [control, value] : numberFields) {
-        // "Ground" and "Up" go by the height.
-        const bool places = control == dimensionYEdit && params.application != placeAtCenter;
+        const bool places =
+            control == dimensionYEdit && params.application != placeAtCenter && !shape.copied;
         dialog.setEnabled(control, places || std::ranges::count(shape.unused, value) == 0);
     }
     for (const auto& [control, setting, choice] : choiceBoxes)
@@ -110,8 +111,8 @@ void greyUnused(Dialog& dialog, const GeneratedObjectParams& params, const Shape
 
 } // namespace
 
-ShapeNumbers numbersOfCopies() {
-    ShapeNumbers numbers{.unused = {&GeneratedObjectParams::style}};
+ShapeNumbers numbersOfCopies(const Object& copied) {
+    ShapeNumbers numbers{.unused = {&GeneratedObjectParams::style}, .copied = &copied};
     for (const auto& [control, value] : numberFields) numbers.unused.push_back(value);
     return numbers;
 }
@@ -148,10 +149,10 @@ bool showGeneratedParametersDialog(const ShapeNumbers& shape) {
 
 std::optional<Vec3> askGeneratedObjectPlacement(const ShapeNumbers& shape) {
     if (generatedObjectParams.askEachTime && !showGeneratedParametersDialog(shape)) return {};
-    return newObjectPlacementPoint();
+    return newObjectPlacementPoint(shape.copied);
 }
 
-Vec3 newObjectPlacementPoint() {
+Vec3 newObjectPlacementPoint(const Object* copied) {
     SceneObject* object = editor.addedObjectMode ? nullptr : currentObject();
     if (!object) return {};
     computeObjectWorldGeometry(*object);
@@ -161,9 +162,10 @@ Vec3 newObjectPlacementPoint() {
     const Vec3 position = object->position;
     const auto& box = object->worldBox;
     const float halfHeight = float(generatedObjectParams.dimensionY / 2);
+    const Box made = copied ? boundingBox(*copied) : Box{{0, -halfHeight, 0}, {0, halfHeight, 0}};
     switch (generatedObjectParams.application) {
-    case placeOnGround: return {position.x, box[3] - halfHeight, position.z};
-    case placeUp: return {position.x, box[2] + halfHeight, position.z};
+    case placeOnGround: return {position.x, box[3] - made.high.y, position.z};
+    case placeUp: return {position.x, box[2] - made.low.y, position.z};
     default: return position;
     }
 }

@@ -8,6 +8,7 @@
 
 namespace korvane {
 
+struct Object;
 struct SceneObject;
 
 // The values of the dialog "Generated Parameters", kept until the program ends.
@@ -30,12 +31,14 @@ inline GeneratedObjectParams generatedObjectParams;
 struct ShapeNumbers {
     std::vector<int GeneratedObjectParams::*> unused; // grey in the dialog
     bool xIsRadius = false;
+    const Object* copied = nullptr; // from the bank
 };
-ShapeNumbers numbersOfCopies(); // which have their shape, and are only set somewhere
+ShapeNumbers numbersOfCopies(const Object& copied); // which are only set somewhere
 
 bool showGeneratedParametersDialog(const ShapeNumbers& shape = {}); // false after "Forget"
 
-Vec3 newObjectPlacementPoint();
+// "Ground" and "Up" go by the height: that of the copy, or "Dimension Y".
+Vec3 newObjectPlacementPoint(const Object* copied = nullptr);
 
 // Opens the dialog first when the user wants to be asked each time. Nothing after "Forget", and
 // then there must be no object.

@@ -15,6 +15,7 @@
 #include "core/text_scanners.h"
 #include "core/vertex_face_pool.h"
 #include "dialogs/file_browser.h"
+#include "editing/bank_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
@@ -362,7 +363,7 @@ Result<std::string> loadBankObject(int place, const ModelChoice& choice, bool al
     centreObjectOnCentroid(*object);
     const float top = alignOnTop ? boundingBox(*object).low.y : 0; // y counts downwards
     for (Vertex& vertex : object->vertices) vertex.localPosition.y -= top;
-    editor.primitiveParams[place] = std::make_unique<Object>(*std::move(object));
+    putIntoBank(place, std::make_unique<Object>(*std::move(object)));
 
     recordMacroText("LOADBANK (" + std::to_string(place) + ')' + openArguments(choice));
     if (alignOnTop) recordMacroText("LOADBANK TOP");

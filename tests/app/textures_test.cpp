@@ -14,6 +14,7 @@
 #include "editing/picture_commands.h"
 #include "editing/tools/spray.h"
 #include "editor/command_ids.h"
+#include "editor/open_scene.h"
 #include "editor/paint_history.h"
 #include "editor/settings.h"
 #include "editor/spray_colour.h"
@@ -197,6 +198,24 @@ TEST_F(Textures, TheChoiceReachesItsFacesAndAReplayDoesTheSame) {
     EXPECT_EQ(all(), std::string(36, '1'));
     runCommand(Id::undo);
     EXPECT_EQ(all(), made);
+}
+
+// Only the numbers go along, so that a bench may be one of grass.
+TEST_F(Textures, ACopyFromTheBankTellsThatItsPicturesAreOthers) {
+    ASSERT_TRUE(takePicture(3, plain(16, {90, 60, 30, 255})));
+    runCommand(CommandId::createCube);
+    setAllFacesTexture(*currentObject(), 3);
+    runCommand(CommandId::getBank1);
+    const std::string path = folder + "/bench.hov";
+    ASSERT_TRUE(saveOpenScene(path, {}));
+    openSceneOrBankFile(path);
+    runCommand(CommandId::createFromBank1);
+    EXPECT_EQ(editor.viewMessageText, "CREATE FROM BANK 1");
+
+    emptyOpenScene();
+    ASSERT_TRUE(takePicture(3, plain(16, {0, 200, 0, 255})));
+    runCommand(CommandId::createFromBank1);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "other pictures", editor.viewMessageText);
 }
 
 TEST_F(Textures, TheModifierActsOnTheMarkedTexture) {

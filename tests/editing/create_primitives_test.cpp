@@ -7,6 +7,7 @@
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "editing/bank_commands.h"
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
@@ -178,6 +179,27 @@ TEST_F(CreatePrimitives, CopyTheBankWithItsTextures) {
     EXPECT_EQ(currentObject()->faces[3].group, 0);
     EXPECT_EQ(currentObject()->vertices[2].selectMark, 0);
     EXPECT_EQ(editor.primitiveParams[2]->name, "STORED");
+}
+
+TEST_F(CreatePrimitives, CopiesOfTheBankStandWhateverTheTypedHeight) {
+    generatedObjectParams.dimensionY = 6;
+    create(cube);
+    SceneObject& room = *currentObject();
+    Object bench = buildTexturedBoxMesh(2, 0.6f, 1);
+    for (Vertex& vertex : bench.vertices) vertex.localPosition.y -= 0.1f; // hangs off its origin
+    putIntoBank(2, std::make_unique<Object>(std::move(bench)));
+    takeRemarks(); // of earlier tests
+    for (const auto& [place, end] : {std::pair(placeOnGround, 3), {placeUp, 2}}) {
+        generatedObjectParams.application = place;
+        editor.currentObjectIndex = 0;
+        create(thirdBank);
+        for (SceneObject* object : {&room, currentObject()}) {
+            computeObjectWorldGeometry(*object);
+            measureWorldBox(*object);
+        }
+        EXPECT_NEAR(currentObject()->worldBox[end], room.worldBox[end], 1e-5) << place;
+        EXPECT_EQ(takeRemarks(), "");
+    }
 }
 
 TEST_F(CreatePrimitives, RefusalsLeaveTheSceneAsItWas) {

@@ -37,7 +37,8 @@ Result<void> showBankDetailsDialog(int place) {
 }
 
 Result<void> showBankGridDialog(int place) {
-    if (!findBankObject(place)) return notDone();
+    const Object* tile = findBankObject(place);
+    if (!tile) return notDone();
     BankGrid grid;
     const auto procedure = [&](Dialog& dialog, MessageId message, int control) {
         const auto exchange = [&](int edit, int& value) {
@@ -49,15 +50,16 @@ Result<void> showBankGridDialog(int place) {
         endByButton(dialog, message, control);
     };
     if (showModalDialog(gridParameters, procedure) != IDOK) return notDone();
-    const auto corner = askGeneratedObjectPlacement(numbersOfCopies());
+    const auto corner = askGeneratedObjectPlacement(numbersOfCopies(*tile));
     return corner ? createBankGrid(place, grid, *corner) : notDone();
 }
 
 Result<void> askAndReplaceByBankGrid() {
     if (editor.multipleSelectionMode || editor.addedObjectMode || !currentObject())
         return nothingToDo();
-    if (!findBankObject(0)) return notDone();
-    const auto corner = askGeneratedObjectPlacement(numbersOfCopies());
+    const Object* tile = findBankObject(0);
+    if (!tile) return notDone();
+    const auto corner = askGeneratedObjectPlacement(numbersOfCopies(*tile));
     if (!corner) return notDone();
     const auto tiles = replaceByBankGrid(*corner);
     if (!tiles) return tiles.refusal();
