@@ -111,7 +111,7 @@ void addWish(BooleanPlan& plan) {
     if (plan.isKnown) {
         plan.wish = *known;
         // A deleted ceiling covers no pillar any more.
-        if (known->isCut && object.solid->openings) plan.addChanged(*known->partner);
+        if (known->isCut && known->object->solid->openings) plan.addChanged(*known->partner);
         return;
     }
     if (!plan.wish.isCut) turnBack(plan, object, partner), turnBack(plan, partner, object);
@@ -159,19 +159,26 @@ BooleanPlan planBoolean(const Combined& wish) {
     BooleanPlan plan;
     plan.wish = wish;
     plan.pairs = allPairs();
+    // First, as nobody is to be reached over a pair that no longer fits.
     setAsideByKind(plan);
+    // Before the wish is one of the pairs: a new one would count as a join that holds no longer.
     addReached(plan);
+    // Of those alone: who is still to come has changed nothing, and so has its closed shape.
     std::ranges::copy_if(plan.changed, std::back_inserter(plan.lost),
                          [](const SceneObject* one) { return one->solid->mesh().faces.empty(); });
     if (!plan.lost.empty()) return plan;
     addWish(plan);
+    // Who is a tool of whom may have changed with the wish.
     if (!plan.wish.isCut) {
         addToolsInBoth(plan, *plan.wish.object, *plan.wish.partner);
         addToolsInBoth(plan, *plan.wish.partner, *plan.wish.object);
     }
+    // What comes from here on follows from the changes, and is none by itself.
     plan.hasChanges = !plan.changed.empty();
+    // When all that is to be made is known: the openings beside it cannot stay.
     keepBevelledOpenings(plan);
-    // A tool may stand in more of the level now than when it was cut.
+    // Last, as each step may have changed an object: its tools may stand in more of the level now
+    // than when they were cut.
     for (const Combined& pair : plan.pairs)
         if (pair.isCut && contains(plan.changed, pair.object)) plan.addChanged(*pair.partner);
     return plan;

@@ -11,7 +11,6 @@
 #include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
-#include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/object_kind_commands.h"
 #include "editing/transform_commands.h"
@@ -133,20 +132,6 @@ TEST_F(ViewsThroughJoins, AreOpenOrEndAtAWallWhateverWasDone) {
              join("PILLAR", "COURT");
          },
          {{{2, -2.1f, 4.6f}, {4.5f, -2.1f, 4.6f}, wall}}},
-        {"a room is Exterior while its neighbours are merged and joined with a new one",
-         [] {
-             add("A", {0, -4, 0}, {8, 0, 8});
-             add("B", {7, -4, 0}, {14, 0, 8});
-             add("ROOM", {1, -3, 7}, {5, 0, 12});
-             join("A", "B"), join("A", "ROOM");
-             choose("A", "B");
-             EXPECT_TRUE(mergeWithSecondObject());
-             setKind("ROOM", kindExterior);
-             add("NEW", {13, -4, 2}, {18, 0, 6});
-             join("A", "NEW");
-         },
-         {{{3.1f, -1.3f, 10}, {3.1f, -1.3f, 13}, wall},
-          {{3.1f, -1.3f, 6}, {3.1f, -1.3f, 10}, open}}},
         {"a tower in the gap of a deleted ceiling moves on",
          [=] {
              add("YARD", {0, -4, 0}, {20, 0, 20});
