@@ -60,9 +60,10 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
     constexpr size_t mostFaces = 2000;
     if (surface.faces.size() > mostFaces || isClosed(surface)) return nullptr;
     Object& whole = parts[0];
+    const bool isWholeRoom = isRoom(whole); // later its solid is still to be made
     for (auto part = parts.begin() + 1; part != firstOther; ++part)
-        whole.solid = isRoom(*part) == isRoom(whole) ? uniteSolids(whole, *part)
-                                                     : cutSolid(whole, *part, KeptPart::outside);
+        whole.solid = isRoom(*part) == isWholeRoom ? uniteSolids(whole, *part)
+                                                   : cutSolid(whole, *part, KeptPart::outside);
     std::vector<SharedSolid> others;
     for (auto part = firstOther; part != parts.end(); ++part) others.push_back(solidOf(*part));
     const auto make = [solid = whole.solid, others] {
