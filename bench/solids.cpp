@@ -142,32 +142,38 @@ void comparePillar(int64_t sides) {
         "ours finds out which rooms are joined, and cuts each");
 }
 
+SceneObject& addBox(Vec3 size, Vec3 place, uint32_t kind = kindInterior) {
+    Object box = buildTexturedBoxMesh(size.x, size.y, size.z);
+    box.attribute = kind;
+    box.position = place;
+    return **appendToScene(theScene.worldObjects, std::move(box));
+}
+
+void join(const SceneObject& a, const SceneObject& b) {
+    makeCurrent(a);
+    makeCurrent(b);
+    keep(runUndoable("join", addBoolean).ok());
+}
+
+void deleteAndUndo() {
+    keep(runUndoable("delete", deleteSelection).ok());
+    keep(undoLastCommand().ok());
+}
+
 // Commands in a level of rooms that are all joined with their neighbours.
 void measureLevel(int side) {
     startEditor();
     const auto roomAt = [&](int x, int z) -> SceneObject& {
         return *theScene.worldObjects[size_t(x * side + z)];
     };
-    const auto join = [](const SceneObject& a, const SceneObject& b) {
-        makeCurrent(a);
-        makeCurrent(b);
-        keep(runUndoable("join", addBoolean).ok());
-    };
     for (int x = 0; x < side; ++x)
         for (int z = 0; z < side; ++z) {
-            Object room = buildTexturedBoxMesh(6, 4, 6);
-            room.attribute = kindInterior;
-            room.position = {5 * float(x), 0, 5 * float(z)};
-            keep(appendToScene(theScene.worldObjects, std::move(room)).ok());
+            addBox({6, 4, 6}, {5 * float(x), 0, 5 * float(z)});
             if (x > 0) join(roomAt(x - 1, z), roomAt(x, z));
             if (z > 0) join(roomAt(x, z - 1), roomAt(x, z));
         }
     const std::string rooms = std::to_string(side * side) + " joined rooms",
                       ofRooms = " of " + rooms + ", and Undo";
-    const auto deleteAndUndo = [] {
-        keep(runUndoable("delete", deleteSelection).ok());
-        keep(undoLastCommand().ok());
-    };
     measure("delete one" + ofRooms, deleteAndUndo);
     measure(
         "delete half" + ofRooms,
@@ -189,6 +195,24 @@ void measureLevel(int side) {
             for (int step = 0; step < 2; ++step) keep(undoLastCommand().ok());
         },
         "all cores");
+    endEditor();
+}
+
+// Two rows of pillars in a hall, with a room beside each.
+void measureHall(int length) {
+    startEditor();
+    SceneObject& hall = addBox({4 * float(length), 6, 20}, {});
+    for (int i = 0; i < length; ++i)
+        for (const float side : {-1.0f, 1.0f}) {
+            const float x = 4 * (float(i) + 0.5f) - 2 * float(length);
+            join(hall, addBox({3, 4, 4}, {x, 1, 11 * side}));
+            join(hall, addBox({1, 8, 1}, {x, 0, 5 * side}, kindPlain));
+        }
+    const SceneObject& pillar = *theScene.worldObjects.back();
+    measure("delete one of " + std::to_string(2 * length) + " pillars in a hall, and Undo", [&] {
+        makeCurrent(pillar);
+        deleteAndUndo();
+    });
     endEditor();
 }
 
@@ -251,6 +275,7 @@ const Group solids("solids", [] {
     compareLaterCuts(160);
     for (const int64_t sides : {48, 480}) comparePillar(sides);
     measureLevel(32);
+    measureHall(100);
     for (const uint32_t points : {1000u, 10000u, 100000u}) compareTriangulation(points);
 });
 
