@@ -9,6 +9,7 @@
 #include "modelling/lost_walls.h"
 #include "modelling/placed_solids.h"
 #include "modelling/purify.h"
+#include "platform/parallel.h"
 
 namespace korvane {
 
@@ -37,18 +38,6 @@ bool holds(const LevelJoin& known) {
     const auto& [object, partner, join] = known;
     return !object->solid->isReshaped && !partner->solid->isReshaped &&
            standAs(join, *object, *partner);
-}
-
-Box boxInWorld(const Object& object) {
-    const Object& mesh = object.solid ? object.solid->mesh() : object;
-    const Matrix4 placement = composePlacement(object).positions;
-    std::optional<Box> box;
-    for (const Vertex& corner : mesh.vertices) {
-        const Vec3 place = transformPointMatrix4(corner.localPosition, placement);
-        if (!box) box = {place, place};
-        box->include(place);
-    }
-    return box.value_or(Box());
 }
 
 std::vector<LevelJoin> allJoins() {
@@ -109,30 +98,38 @@ void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Rol
 
 void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     struct Loss {
-        std::vector<PlacedSolid> doors, pillars, closing, staying;
+        SceneObject* object;
+        std::vector<PlacedSolid> doors{}, pillars{}, staying{};
+        Object rest{};
     };
-    std::map<SceneObject*, Loss> losses;
-    for (const LevelJoin& known : allJoins()) {
+    const std::vector<LevelJoin> joins = allJoins();
+    std::set<SceneObject*> losing;
+    for (const LevelJoin& known : joins)
+        if (ends(known)) losing.insert(known.object);
+    std::vector<Loss> losses;
+    for (const LevelJoin& known : joins) { // those of an object follow each other
         const auto& [object, partner, join] = known;
+        if (!losing.contains(object)) continue;
+        if (losses.empty() || losses.back().object != object) losses.push_back({object});
+        Loss& loss = losses.back();
         const bool isEnded = ends(known), isPillar = isEnded && join.role == Join::Role::cut &&
                                                      isRoom(*object) && !isRoom(*partner);
         if (isEnded) setJoin(*object, *partner, std::nullopt);
         if (join.role == Join::Role::tool) continue; // what it stands in opens nothing of it
-        Loss& loss = losses[object];
-        const PlacedSolid place = isEnded ? openingOf(known).place : PlacedSolid(*partner);
-        (!isEnded ? loss.staying : isPillar ? loss.pillars : loss.doors).push_back(place);
-        // A larger one has kept the floors that both share.
-        if (isEnded && (isPillar || partner->solid->rank > object->solid->rank))
-            loss.closing.push_back(place);
+        (!isEnded   ? loss.staying
+         : isPillar ? loss.pillars
+                    : loss.doors)
+            .push_back(isEnded ? openingOf(known).place : PlacedSolid(*partner));
     }
-    for (const auto& [object, loss] : losses) {
-        for (const PlacedSolid& pillar : loss.pillars)
-            giveSolid(*object, withWindowOf(pillar, *object, loss.staying));
-        if (!loss.doors.empty())
-            giveSolid(*object, withOpeningsOf(loss.doors, *object, loss.staying));
-        if (!loss.closing.empty())
-            static_cast<void>(
-                replaceMesh(*object, withWallsIn(loss.closing, *object, loss.staying)));
+    parallelFor(losses.size(), [&](size_t i) {
+        auto& [object, doors, pillars, staying, rest] = losses[i];
+        rest = withoutPartners(pillars, doors, *object, staying);
+    });
+    for (auto& [object, doors, pillars, staying, rest] : losses) {
+        if (rest.faces.size() == object->faces.size())
+            giveSolid(*object, rest.solid);
+        else
+            static_cast<void>(replaceMesh(*object, std::move(rest)));
     }
 }
 

@@ -10,7 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/box.h"
 #include "core/solid.h"
 #include "editing/edit_objects.h"
 #include "modelling/placed_solids.h"
@@ -34,8 +33,6 @@ bool standAs(const Join& join, const Object& object, const Object& partner);
 
 // The same, and neither has got another shape since.
 bool holds(const LevelJoin& one);
-
-Box boxInWorld(const Object& object); // of its solid, if it has one
 
 // Where an object stands that has opened another one, or where it stood then.
 struct Opening {

@@ -352,15 +352,6 @@ Result<BooleanPieces> Combination::run(const Plan& plan) const {
 
 } // namespace
 
-void appendMesh(const Object& source, Object& target) {
-    const uint32_t first = target.vertexCount();
-    const size_t firstFace = target.faces.size();
-    target.vertices.insert(target.vertices.end(), source.vertices.begin(), source.vertices.end());
-    target.faces.insert(target.faces.end(), source.faces.begin(), source.faces.end());
-    for (Face& face : std::span(target.faces).subspan(firstFace))
-        for (uint32_t& index : face.indices) index += first;
-}
-
 Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan) {
     const auto farthest = farthestOf(a, b);
     if (!farthest) return farthest.refusal();

@@ -38,6 +38,4 @@ struct Plan {
 // The pieces have no solids of their own yet.
 Result<BooleanPieces> combine(const Operand& a, const Operand& b, const Plan& plan);
 
-void appendMesh(const Object& source, Object& target);
-
 } // namespace korvane

@@ -175,22 +175,83 @@ SharedSolid withOpeningsLater(const Object& object, const SolidState& state,
                                          std::make_shared<const Solid>(make, SolidState()));
 }
 
-// What is left of the walls that an object lacks when the others stay.
-Object withoutWallsOf(const std::vector<PlacedSolid>& staying, Object walls, const Object& object) {
-    for (const PlacedSolid& one : staying) // the larger ones keep the floors that they share
-        walls = withoutWalls(walls, wallsIn({one}, object, one.solid->rank < object.solid->rank));
-    return walls;
+// The walls of an object that lie under a cover, which looks the same way.
+Object wallsUnder(const Object& cover, const Object& object) {
+    if (cover.faces.empty()) return {};
+    const Object surface = surfaceOf(PlacedSolid(object));
+    return withoutPart(surface, withoutPart(surface, cover));
+}
+
+// In the axes of the object, and looking the same way.
+void appendSurfaceOf(const PlacedSolid& one, const Object& object, Object& walls) {
+    Object surface = surfaceOf(one);
+    moveToAxes(surface, *one.place, object);
+    if (facesLookInwards(surface) != facesLookInwards(object.solid->mesh()))
+        flipObjectFaces(surface, true);
+    appendMesh(surface, walls);
+}
+
+// What an object lacks of these walls of its own, but for doorways, and for the floors that others
+// that stay have instead of it, as they are larger.
+Object lostOf(const Object& walls, const Object& object, std::vector<PlacedSolid> doorways,
+              const std::vector<PlacedSolid>& staying) {
+    if (walls.faces.empty()) return {};
+    Object known = copyWholeObject(object);
+    for (const PlacedSolid& one : staying)
+        if (one.solid->rank > object.solid->rank) appendSurfaceOf(one, object, known);
+    doorways.insert(doorways.end(), staying.begin(), staying.end());
+    std::erase_if(doorways, [&, box = boxInWorld(object, walls)](const PlacedSolid& one) {
+        return !box.touches(boxInWorld(*one.place, one.solid->mesh()));
+    });
+    appendMesh(wallsIn(doorways, object, true), known);
+    return withoutPart(walls, known);
+}
+
+// The object without the hole of a pillar that is gone. But where that went through an upright
+// wall, it was a window.
+Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
+                     const std::vector<PlacedSolid>& staying) {
+    Object walls = lostOf(wallsUnder(wallsIn({pillar}, object), object), object, {}, staying);
+    const MeetingFrame here(object, {}), there(*pillar.place, {});
+    const Point3 upright = MeetingFrame(Object(), {}).fromLocal({0, 1, 0});
+    const auto isWindow = [&](const Face& face) {
+        const auto at = [&](int k) { return here.fromLocal(walls.corner(face, k).localPosition); };
+        const Plane wall{normalizePoint3(crossPoint3(at(1) - at(0), at(2) - at(0))), at(0)};
+        constexpr double level = 0.5; // a steeper one is no floor and no roof
+        double low = 0, high = 0;     // of the pillar, on both sides of the wall
+        for (const Vertex& corner : pillar.solid->mesh().vertices) {
+            const double height = wall.heightOf(there.fromLocal(corner.localPosition));
+            low = std::min(low, height), high = std::max(high, height);
+        }
+        const double margin = 10 * roundingOf(object);
+        return std::abs(dotPoint3(wall.normal, upright)) < level && low < -margin && high > margin;
+    };
+    Object windows = turned(walls);
+    std::erase_if(windows.faces, std::not_fn(isWindow));
+    std::erase_if(walls.faces, isWindow);
+    Object whole = withWalls(object, walls);
+    whole.solid = withOpenings(object.solid, object, windows);
+    return whole;
+}
+
+// The object with the floors that larger ones had instead of it, which are gone.
+Object withFloorsOf(const std::vector<PlacedSolid>& gone, const Object& object,
+                    const std::vector<PlacedSolid>& staying) {
+    Object floors = copyWholeObject(*placeOf(object));
+    for (const PlacedSolid& one : gone)
+        if (one.solid->rank > object.solid->rank) appendSurfaceOf(one, object, floors);
+    Object walls = lostOf(wallsUnder(floors, object), object, gone, staying);
+    return withWalls(object, walls);
 }
 
 } // namespace
 
 Object lostWalls(const Object& object) {
-    auto walls = surfaceWithout(surfaceOf(PlacedSolid(object)), object);
-    return walls ? *std::move(walls) : Object();
+    return withoutPart(surfaceOf(PlacedSolid(object)), object);
 }
 
 Object withLostWalls(const Object& object, const std::vector<PlacedSolid>& staying) {
-    Object walls = withoutWallsOf(staying, lostWalls(object), object);
+    Object walls = lostOf(surfaceOf(PlacedSolid(object)), object, {}, staying);
     Object whole = withWalls(object, walls);
     if (!object.solid->isReshaped) return whole;
     whole = withoutFolds(std::move(whole));
@@ -232,10 +293,7 @@ SharedSolid withoutOpeningsIn(const Object& partner, const Object& object) {
 
 Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
                      const std::vector<PlacedSolid>& staying) {
-    const Object lost = lostWalls(object);
-    Object opened = withoutPart(lost, withoutWalls(lost, wallsIn(gone, object, true)));
-    if (!opened.faces.empty()) opened = withoutWalls(opened, wallsIn(staying, object, true));
-    return opened;
+    return lostOf(wallsUnder(wallsIn(gone, object, true), object), object, staying, {});
 }
 
 std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object) {
@@ -252,13 +310,6 @@ std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object
     return open;
 }
 
-SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
-                           const std::vector<PlacedSolid>& staying) {
-    return withOpeningsLater(object, *object.solid, [gone, staying](const Object& itself) {
-        return turned(wallsOpenedBy(gone, itself, staying));
-    });
-}
-
 SharedSolid stayingOpen(const Object& object) {
     if (!object.solid) return nullptr;
     SolidState state = *object.solid;
@@ -266,35 +317,17 @@ SharedSolid stayingOpen(const Object& object) {
     return withOpeningsLater(object, state, lostWalls);
 }
 
-SharedSolid withWindowOf(const PlacedSolid& pillar, const Object& object,
-                         const std::vector<PlacedSolid>& staying) {
-    Object windows = turned(wallsOpenedBy({pillar}, object, staying));
-    const MeetingFrame here(object, {}), there(*pillar.place, {});
-    const Point3 upright = MeetingFrame(Object(), {}).fromLocal({0, 1, 0});
-    std::erase_if(windows.faces, [&](const Face& face) {
-        const auto at = [&](int k) {
-            return here.fromLocal(windows.corner(face, k).localPosition);
-        };
-        const Plane wall{normalizePoint3(crossPoint3(at(1) - at(0), at(2) - at(0))), at(0)};
-        constexpr double level = 0.5; // a steeper one is no floor and no roof
-        double low = 0, high = 0;     // of the pillar, on both sides of the wall
-        for (const Vertex& corner : pillar.solid->mesh().vertices) {
-            const double height = wall.heightOf(there.fromLocal(corner.localPosition));
-            low = std::min(low, height), high = std::max(high, height);
-        }
-        const double margin = 10 * roundingOf(object);
-        return std::abs(dotPoint3(wall.normal, upright)) >= level || low >= -margin ||
-               high <= margin;
+Object withoutPartners(const std::vector<PlacedSolid>& pillars,
+                       const std::vector<PlacedSolid>& others, const Object& object,
+                       const std::vector<PlacedSolid>& staying) {
+    Object rest = copyWholeObject(object);
+    for (const PlacedSolid& pillar : pillars) rest = withoutHoleOf(pillar, rest, staying);
+    if (others.empty()) return rest;
+    rest = withFloorsOf(others, rest, staying);
+    rest.solid = withOpeningsLater(rest, *rest.solid, [others, staying](const Object& itself) {
+        return turned(wallsOpenedBy(others, itself, staying));
     });
-    return withOpenings(object.solid, object, windows);
-}
-
-Object withWallsIn(const std::vector<PlacedSolid>& gone, const Object& object,
-                   const std::vector<PlacedSolid>& staying) {
-    Object walls = lostWalls(object);
-    walls = withoutPart(walls, withoutWalls(walls, wallsIn(gone, object)));
-    walls = withoutWallsOf(staying, std::move(walls), object);
-    return withWalls(object, walls);
+    return rest;
 }
 
 } // namespace korvane

@@ -20,22 +20,16 @@ Object withLostWalls(const Object& object, const std::vector<PlacedSolid>& stayi
 Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
                      const std::vector<PlacedSolid>& staying);
 
-// The solid of an object with these walls as openings.
-SharedSolid withOpeningsOf(const std::vector<PlacedSolid>& gone, const Object& object,
-                           const std::vector<PlacedSolid>& staying);
-
 // The object without its walls in the doorways that others, which are gone, have left in the
 // partner.
 std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object);
 
-// The same for a pillar: it leaves an opening only where it went through an upright wall, as
-// windows do.
-SharedSolid withWindowOf(const PlacedSolid& pillar, const Object& object,
-                         const std::vector<PlacedSolid>& staying);
-
-// The object with what it lacks because of others that are gone, but for its openings.
-Object withWallsIn(const std::vector<PlacedSolid>& gone, const Object& object,
-                   const std::vector<PlacedSolid>& staying);
+// The object after partners have gone. Their doorways stay open, and so do the windows of pillars:
+// their holes in upright walls. But all other holes close, and the floors that larger ones have
+// kept come back.
+Object withoutPartners(const std::vector<PlacedSolid>& pillars,
+                       const std::vector<PlacedSolid>& others, const Object& object,
+                       const std::vector<PlacedSolid>& staying);
 
 // The same for all that an object lacks, which is joined with nobody any more. Null for none.
 SharedSolid stayingOpen(const Object& object);

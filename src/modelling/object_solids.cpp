@@ -8,7 +8,6 @@
 #include "core/mesh_arrays.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
-#include "core/partial_copies.h"
 #include "core/point_grid.h"
 #include "modelling/combination.h"
 #include "modelling/rebuild.h"
@@ -173,7 +172,6 @@ SharedSolid withOpenings(const SharedSolid& solid, const Object& object, const O
         const Object& known = solid->openings->mesh();
         if (auto more = surfaceWithout(added, known, roundingOf(object))) added = *std::move(more);
         if (added.faces.empty()) return solid;
-        added = duplicateTaggedFaces(added, 0); // without the vertices that no face has
         appendMesh(known, added);
     }
     // Without corners on straight edges, which would not know whether to follow the next wall.

@@ -22,34 +22,6 @@ SharedSolid combineSolids(const Object& a, const Object& b, const Plan& plan, So
     return std::make_shared<const Solid>(make, state, std::move(openings));
 }
 
-Box3 ownBoxOf(const Object& mesh, double margin = 0) {
-    Box3 box;
-    for (const Vertex& corner : mesh.vertices) box.include(toPoint3(corner.localPosition), margin);
-    return box;
-}
-
-// Those of its faces that touch a box, which is given in the axes of another object.
-Object facesWithin(const Box3& box, const Object& boxPlace, const Object& object,
-                   const Object& mesh) {
-    const MeetingFrame there(object, {}), here(boxPlace, {});
-    const double margin = 4 * std::max(roundingOf(object), roundingOf(boxPlace));
-    std::vector<Point3> places;
-    for (const Vertex& corner : mesh.vertices)
-        places.push_back(toPoint3(here.toLocal(there.fromLocal(corner.localPosition))));
-    Object near = copyWholeObject(*placeOf(object));
-    for (Face face : mesh.faces) {
-        Box3 around;
-        for (const uint32_t index : face.indices) around.include(places[index], margin);
-        if (!around.touches(box)) continue;
-        for (uint32_t& index : face.indices) {
-            near.vertices.push_back(mesh.vertices[index]);
-            index = near.vertexCount() - 1;
-        }
-        near.faces.push_back(face);
-    }
-    return near;
-}
-
 } // namespace
 
 bool isRoom(const Object& object) {
@@ -65,15 +37,22 @@ std::shared_ptr<const Object> placeOf(const Object& object) {
     return std::make_shared<const Object>(std::move(place));
 }
 
-Box3 boxOf(const Object& object, const Object& mesh) {
-    const MeetingFrame frame(object, {});
-    Box3 box;
-    for (const Vertex& corner : mesh.vertices) box.include(frame.fromLocal(corner.localPosition));
-    return box;
+Box boxInWorld(const Object& place, const Object& mesh) {
+    const Matrix4 placement = composePlacement(place).positions;
+    std::optional<Box> box;
+    for (const Vertex& corner : mesh.vertices) {
+        const Vec3 point = transformPointMatrix4(corner.localPosition, placement);
+        if (!box) box = {point, point};
+        box->include(point);
+    }
+    return box.value_or(Box()).grown(float(roundingOf(place) + roundingOf(mesh)));
 }
 
 Object facesNear(const PlacedSolid& tool, const Object& object, const Object& mesh) {
-    return facesWithin(ownBoxOf(tool.solid->mesh()), *tool.place, object, mesh);
+    const MeetingFrame there(object, {}), here(*tool.place, {});
+    const auto margin = float(4 * std::max(roundingOf(object), roundingOf(*tool.place)));
+    return facesWithin(boundingBox(tool.solid->mesh()).grown(margin), mesh,
+                       [&](Vec3 corner) { return here.toLocal(there.fromLocal(corner)); });
 }
 
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan) {
@@ -155,7 +134,7 @@ Object surfaceOf(const PlacedSolid& solid) {
 }
 
 bool mayTouch(const PlacedSolid& a, const PlacedSolid& b) {
-    return boxOf(*a.place, a.solid->mesh()).touches(boxOf(*b.place, b.solid->mesh()));
+    return boxInWorld(*a.place, a.solid->mesh()).touches(boxInWorld(*b.place, b.solid->mesh()));
 }
 
 bool standsIn(const Object& tool, const Object& object) {
@@ -179,11 +158,8 @@ bool shareRim(const Object& a, const Object& b) {
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {
-    const double margin = 4 * (roundingOf(surface) + roundingOf(walls));
-    Object rest = copyWholeObject(surface),
-           cover = facesWithin(ownBoxOf(surface, margin), surface, walls, walls);
+    Object rest = copyWholeObject(surface), cover = copyWholeObject(walls);
     moveToAxes(cover, walls, surface);
-    if (cover.faces.empty()) return rest;
     Object backs = copyWholeObject(cover);
     flipObjectFaces(backs, true);
     appendMesh(backs, cover);

@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "core/box.h"
 #include "core/enclosure.h"
 #include "core/object_kinds.h"
 #include "modelling/combination.h"
@@ -29,7 +30,10 @@ struct PlacedSolid {
     SharedSolid solid;
 };
 
-Box3 boxOf(const Object& object, const Object& mesh);
+Box boxInWorld(const Object& place, const Object& mesh); // a hair larger, as rounding takes
+inline Box boxInWorld(const Object& object) {
+    return boxInWorld(object, object.solid ? object.solid->mesh() : object);
+}
 
 // Those of its faces that come near the tool: the rest of a large room takes time.
 Object facesNear(const PlacedSolid& tool, const Object& object, const Object& mesh);

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "core/object_geometry.h"
+#include "core/partial_copies.h"
 #include "core/precision.h"
 #include "core/weld_map.h"
 #include "modelling/directed_edges.h"
@@ -989,8 +990,36 @@ Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
     return cutter.result();
 }
 
-std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, double tolerance) {
-    if (mesh.faces.empty()) return copyWholeObject(mesh);
+Object facesWithin(const Box& box, const Object& mesh,
+                   const std::function<Vec3(Vec3 corner)>& placeOf) {
+    Object near;
+    copyObjectState(mesh, near);
+    for (Face face : mesh.faces) {
+        const auto at = [&](int k) { return placeOf(mesh.corner(face, k).localPosition); };
+        Box around{at(0), at(0)};
+        around.include(at(1)), around.include(at(2));
+        if (!around.touches(box)) continue;
+        for (uint32_t& index : face.indices) {
+            near.vertices.push_back(mesh.vertices[index]);
+            index = near.vertexCount() - 1;
+        }
+        near.faces.push_back(face);
+    }
+    return near;
+}
+
+void appendMesh(const Object& source, Object& target) {
+    const uint32_t first = target.vertexCount();
+    const size_t firstFace = target.faces.size();
+    target.vertices.insert(target.vertices.end(), source.vertices.begin(), source.vertices.end());
+    target.faces.insert(target.faces.end(), source.faces.begin(), source.faces.end());
+    for (Face& face : std::span(target.faces).subspan(firstFace))
+        for (uint32_t& index : face.indices) index += first;
+}
+
+std::optional<Object> surfaceWithout(const Object& mesh, const Object& all, double tolerance) {
+    const Object cover = facesWithin(boundingBox(mesh).grown(8 * float(tolerance)), all);
+    if (mesh.faces.empty() || cover.faces.empty()) return copyWholeObject(mesh);
     const Object nothing;
     const MeetingFrame frame(nothing, {});
     const SolidMesh whole(mesh, frame, tolerance, Facing::unknown);
@@ -1003,15 +1032,8 @@ std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover, do
     Object rest = copyWholeObject(both->unreached[0]);
     rest.position = mesh.position;
     rest.rotation = mesh.rotation;
-    const uint32_t first = rest.vertexCount();
-    rest.vertices.insert(rest.vertices.end(), both->whole.vertices.begin(),
-                         both->whole.vertices.end());
-    for (Face face : both->whole.faces) {
-        if (face.tag != 0) continue;
-        for (uint32_t& index : face.indices) index += first;
-        rest.faces.push_back(face);
-    }
-    return rest;
+    appendMesh(both->whole, rest);
+    return duplicateTaggedFaces(rest, 0); // without the vertices that no face has
 }
 
 std::optional<Object> surfaceWithout(const Object& mesh, const Object& cover) {

@@ -1,6 +1,9 @@
 // Cuts two surfaces along the lines in which they cross, and keeps one side of each.
 #pragma once
 
+#include <functional>
+
+#include "core/box.h"
 #include "modelling/directed_edges.h"
 #include "modelling/surface_crossing.h"
 #include "modelling/welded_mesh.h"
@@ -46,6 +49,13 @@ struct CutRules {
 // same way. Operands and covers go by their tags.
 Result<CutSurfaces> uncoverSurfaces(const std::array<CutOperand, 2>& operands,
                                     const std::array<const Object*, 2>& covers, double tolerance);
+
+// The faces of a mesh that touch a box: the rest of large ones takes time.
+Object facesWithin(
+    const Box& box, const Object& mesh,
+    const std::function<Vec3(Vec3 corner)>& placeOf = [](Vec3 corner) { return corner; });
+
+void appendMesh(const Object& source, Object& target);
 
 // The same for one mesh, and a cover in its axes; the rest stands where the mesh does. Nothing when
 // the faces do not fit together.
