@@ -100,7 +100,8 @@ Result<CombinedInLevel> LevelBoolean::run() {
         return !contains(usedUp_, one.opened) && one.isClosed();
     });
     tellOfOpenings("Closed", closed);
-    if (!areMet_ && !plan_.isKnown && areLeft(wish)) remark(apart); // but each is put right
+    if (!areMet_ && !plan_.isKnown && areLeft(wish))
+        remark(std::string("What had changed around them is joined anew. ") + apart);
     return CombinedInLevel{wish, plan_.isKnown && !joinWith(*wish.object, *wish.partner), usedUp_};
 }
 
