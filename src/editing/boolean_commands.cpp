@@ -61,10 +61,25 @@ bool isHardlyAnythingLeft(const Combined& pair) {
            left < share * computeBoundingBoxVolume(tool.solid->mesh()); // it may have been scaled
 }
 
-// A court that is "Exterior", so that the sun comes in, is still a room for those around it.
-bool countsAsRoom(const SceneObject& one) {
-    return isEmpty(one) || (isRoom(one) && one.solid && !one.solid->joins.empty());
-}
+// A court that is "Exterior", so that the sun comes in, is still a room for those that it is joined
+// with. It is "Empty" meanwhile.
+class CourtsAsRooms {
+public:
+    CourtsAsRooms() {
+        for (const auto& object : theScene.worldObjects) {
+            const bool isJoined = object->solid && !object->solid->joins.empty();
+            if (!isJoined || isEmpty(*object) || !isRoom(*object)) continue;
+            courts_.emplace_back(object.get(), WorldKind(object->attribute));
+            setKindKeepingLook(*object, kindInterior);
+        }
+    }
+    ~CourtsAsRooms() {
+        for (const auto& [court, kind] : courts_) setKindKeepingLook(*court, kind);
+    }
+
+private:
+    std::vector<std::pair<SceneObject*, WorldKind>> courts_;
+};
 
 Result<void> combine(BooleanOperation operation) {
     const auto operandPair = operands();
@@ -72,13 +87,14 @@ Result<void> combine(BooleanOperation operation) {
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
+    auto courts = std::make_unique<CourtsAsRooms>();
     takeMergedForBody(*operandPair, operation);
-    const BooleanRoles roles =
-        booleanRolesOf(countsAsRoom(current), countsAsRoom(second), operation);
+    const BooleanRoles roles = booleanRolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
     const auto done =
         combineInLevel({currentCuts ? &second : &current, currentCuts ? &current : &second,
                         roles != BooleanRoles::joined});
+    courts.reset(); // before one that is used up goes
     if (!done) return done.refusal();
     const Combined& pair = done->pair;
     if (pair.isCut && !done->areApart) tellOfRoom(pair);

@@ -13,8 +13,7 @@ using Role = Join::Role;
 
 // The user may have chosen another kind for one of them since.
 bool fitByKind(const Combined& pair) {
-    return pair.isCut || isEmpty(*pair.object) == isEmpty(*pair.partner) ||
-           (isRoom(*pair.object) && isRoom(*pair.partner));
+    return pair.isCut || isEmpty(*pair.object) == isEmpty(*pair.partner);
 }
 
 // Each pair once, in an order that is the same each time.

@@ -88,8 +88,7 @@ public:
         setAllFacesTexture(*shape, unknownTexture);
         change().solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
         // The floor that the partner has for both is no opening.
-        change().solid =
-            withOpenings(get().solid, get(), withoutWalls(lostWalls(get()), partner));
+        change().solid = withOpenings(get().solid, get(), withoutWalls(lostWalls(get()), partner));
         changed_ = withLostWalls(get());
     }
 
@@ -132,21 +131,8 @@ void lookAlike(Joined& a, Joined& b) {
     (staysA ? b : a).turn();
 }
 
-Object withOtherKind(const Object& object, uint32_t kind) { // and seen as before
-    Object other = copyWholeObject(object);
-    flipObjectFaces(other, true);
-    other.attribute = kind;
-    return other;
-}
-
 // The solid decides what lies inside; of the mesh is only taken what the solid loses.
 Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan) {
-    if (isEmpty(wholeA) != isEmpty(wholeB)) { // a room that is "Exterior" for a while
-        Object alike = withOtherKind(wholeB, wholeA.attribute);
-        auto pieces = join(wholeA, alike, plan);
-        if (pieces && pieces->b) pieces->b = withOtherKind(*pieces->b, wholeB.attribute);
-        return pieces;
-    }
     Joined joinedA(wholeA, wholeB), joinedB(wholeB, wholeA);
     lookAlike(joinedA, joinedB);
     joinedA.leaveOutWallsIn(wholeB);
@@ -205,10 +191,11 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
 
 } // namespace
 
-BooleanRoles booleanRolesOf(bool isRoomA, bool isRoomB, BooleanOperation operation) {
+BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
     const bool isAdded = operation == BooleanOperation::add;
-    if (isAdded && isRoomA == isRoomB) return BooleanRoles::joined;
-    const bool cuts = isAdded || (operation == BooleanOperation::subtract && !isRoomA && !isRoomB);
+    if (isAdded && isEmpty(a) == isEmpty(b)) return BooleanRoles::joined;
+    const bool cuts =
+        isAdded || (operation == BooleanOperation::subtract && !isEmpty(a) && !isEmpty(b));
     return cuts ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
 }
 
@@ -216,7 +203,7 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation,
                                         const std::vector<const Object*>& others,
                                         std::optional<BooleanRoles> known) {
-    const BooleanRoles roles = known ? *known : booleanRolesOf(isEmpty(a), isEmpty(b), operation);
+    const BooleanRoles roles = known ? *known : booleanRolesOf(a, b, operation);
     auto pieces = combineObjects(a, b, operation, others, roles);
     if (pieces) return pieces;
     const auto outerA = outerShapeOf(a), outerB = outerShapeOf(b);

@@ -50,7 +50,7 @@ struct BooleanPieces {
 // changed.
 //
 enum class BooleanRoles { joined, aCutsB, bCutsA };
-BooleanRoles booleanRolesOf(bool isRoomA, bool isRoomB, BooleanOperation operation);
+BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
 
 // A tool may stand in several objects that are joined: those among the `others` are cut by it, too.
 // Two that were combined before keep their roles, whatever kind they have got since.
