@@ -128,7 +128,7 @@ Result<void> splitBoolean() {
     std::optional<Object>&outside = pieces->a, &inside = pieces->b;
     if (!outside || !inside) return nothingToDo();
 
-    keepOpeningsOf({&object}); // what its pieces are open to is not known any more
+    keepOpeningsOf({&object}, true); // what its pieces are open to is not known any more
     if (auto added = appendToScene(theScene.worldObjects, std::move(*inside)); !added)
         return added.refusal();
     return replaceMesh(object, std::move(*outside));

@@ -96,12 +96,16 @@ void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Rol
     giveSolid(object, withJoin(object.solid, object, *partner.solid, partner, role));
 }
 
-void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
+void keepOpeningsOf(const std::vector<const Object*>& gone, bool theyStay) {
     struct Loss {
         SceneObject* object;
         std::vector<PlacedSolid> doors{}, pillars{}, staying{};
         Object rest{};
     };
+    const auto ends =
+        [all = std::set<const Object*>(gone.begin(), gone.end())](const LevelJoin& known) {
+            return all.contains(known.partner) && !all.contains(known.object);
+        };
     const std::vector<LevelJoin> joins = allJoins();
     std::set<SceneObject*> losing;
     for (const LevelJoin& known : joins)
@@ -123,7 +127,7 @@ void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
     }
     parallelFor(losses.size(), [&](size_t i) {
         auto& [object, doors, pillars, staying, rest] = losses[i];
-        rest = withoutPartners(pillars, doors, *object, staying);
+        rest = withoutPartners(pillars, doors, *object, staying, !theyStay);
     });
     for (auto& [object, doors, pillars, staying, rest] : losses) {
         if (rest.faces.size() == object->faces.size())
@@ -131,12 +135,6 @@ void endJoins(const std::function<bool(const LevelJoin&)>& ends) {
         else
             static_cast<void>(replaceMesh(*object, std::move(rest)));
     }
-}
-
-void keepOpeningsOf(const std::vector<const Object*>& gone) {
-    endJoins([&](const LevelJoin& known) {
-        return contains(gone, known.partner) && !contains(gone, known.object);
-    });
 }
 
 void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
@@ -206,7 +204,7 @@ void joinCopiesInTheirPlace(const std::vector<SceneObject*>& gone) {
 }
 
 void forgetSolid(SceneObject& object) {
-    keepOpeningsOf({&object});
+    keepOpeningsOf({&object}, true);
     giveSolid(object, nullptr);
 }
 

@@ -48,12 +48,10 @@ Opening openingOf(const LevelJoin& known); // of the object, by its partner
 constexpr size_t mostToldOfOpenings = 20; // a line for each; more take time, and nobody reads them
 void tellOfOpenings(const std::string& happened, const std::vector<Opening>& openings);
 
-// What the partner has opened in the object stays open from then on, whatever becomes of it. But
-// nobody wants a hole where a pillar stood: it closes.
-void endJoins(const std::function<bool(const LevelJoin&)>& ends);
-
-// Before objects go.
-void keepOpeningsOf(const std::vector<const Object*>& gone);
+// Before objects go: what they have opened in others stays open from then on, and the floors that
+// they had instead of them come back. But nobody wants a hole where a pillar stood: it closes. With
+// `theyStay`, others only know them no longer.
+void keepOpeningsOf(const std::vector<const Object*>& gone, bool theyStay = false);
 
 // With the join that the two have now. Without a role they are apart.
 void setJoin(SceneObject& object, const Object& partner, std::optional<Join::Role> role);

@@ -319,11 +319,11 @@ SharedSolid stayingOpen(const Object& object) {
 
 Object withoutPartners(const std::vector<PlacedSolid>& pillars,
                        const std::vector<PlacedSolid>& others, const Object& object,
-                       const std::vector<PlacedSolid>& staying) {
+                       const std::vector<PlacedSolid>& staying, bool leaveFloors) {
     Object rest = copyWholeObject(object);
     for (const PlacedSolid& pillar : pillars) rest = withoutHoleOf(pillar, rest, staying);
     if (others.empty()) return rest;
-    rest = withFloorsOf(others, rest, staying);
+    if (leaveFloors) rest = withFloorsOf(others, rest, staying);
     rest.solid = withOpeningsLater(rest, *rest.solid, [others, staying](const Object& itself) {
         return turned(wallsOpenedBy(others, itself, staying));
     });

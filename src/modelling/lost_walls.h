@@ -25,11 +25,11 @@ Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
 std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object);
 
 // The object after partners have gone. Their doorways stay open, and so do the windows of pillars:
-// their holes in upright walls. But all other holes close, and the floors that larger ones have
-// kept come back.
+// their holes in upright walls. But all other holes close, and the floors that larger ones had
+// instead of it come back, when these leave them.
 Object withoutPartners(const std::vector<PlacedSolid>& pillars,
                        const std::vector<PlacedSolid>& others, const Object& object,
-                       const std::vector<PlacedSolid>& staying);
+                       const std::vector<PlacedSolid>& staying, bool leaveFloors);
 
 // The same for all that an object lacks, which is joined with nobody any more. Null for none.
 SharedSolid stayingOpen(const Object& object);

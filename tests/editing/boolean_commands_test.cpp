@@ -1344,7 +1344,9 @@ TEST_F(GrowingLevel, ADoorwayStaysOpenBesideARoomThatWasSplit) {
     join(1, 2);
     SceneObject& knife = addBox("KNIFE", {5, 6, 14}, {0.5f, -2, 5});
     choose(hall, knife);
+    const double area = measureScene().area;
     ASSERT_TRUE(splitBoolean());
+    EXPECT_NEAR(measureScene().area, area, 0.01); // the floors that the hall has are still its own
     removeFromScene(knife);
     const double before = measureScene().volume;
     changePlacement(*theScene.worldObjects[2]).position.z += 1;
