@@ -67,8 +67,11 @@ class CourtsAsRooms {
 public:
     CourtsAsRooms() {
         for (const auto& object : theScene.worldObjects) {
-            const bool isJoined = object->solid && !object->solid->joins.empty();
-            if (!isJoined || isEmpty(*object) || !isRoom(*object)) continue;
+            // What lines a hole in a body is seen from within, too.
+            const auto isOfRoom = [](const Join& join) { return join.role != Join::Role::tool; };
+            if (!object->solid || std::ranges::none_of(object->solid->joins, isOfRoom) ||
+                isEmpty(*object) || !isRoom(*object))
+                continue;
             courts_.emplace_back(object.get(), WorldKind(object->attribute));
             setKindKeepingLook(*object, kindInterior);
         }

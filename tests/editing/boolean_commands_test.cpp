@@ -2480,6 +2480,9 @@ TEST_F(Combining, AHoleInABodyKeepsItsKindWhenItIsMovedAndCutAgain) {
         EXPECT_EQ(hole.attribute, uint32_t(kindPlain)) << x;
     }
     EXPECT_NEAR(measureScene().volume, 64 - 2, 0.01);
+    choose(hole, wall);
+    ASSERT_TRUE(addBoolean()); // two bodies again, though the one was seen from within
+    EXPECT_NEAR(measureScene().volume, 64 + 2, 0.01);
 }
 
 TEST_F(Combining, AMergedCrossIsJoinedAndCut) {
