@@ -91,7 +91,6 @@ void appendAsContinued(const Object& walls, const Object& source, Object& target
 
 // What is left of walls beside a part of them.
 Object withoutPart(const Object& walls, const Object& part) {
-    if (part.faces.empty()) return copyWholeObject(walls);
     auto rest = surfaceWithout(walls, part);
     return rest ? *std::move(rest) : Object();
 }
@@ -101,18 +100,12 @@ Object doorwaysOf(const Object& object) {
     return withoutPart(surfaceOf({object, object.solid->openings}), surfaceOf(PlacedSolid(object)));
 }
 
-Object turned(const Object& walls) {
-    Object backs = copyWholeObject(walls);
-    flipObjectFaces(backs, true);
-    return backs;
-}
-
 // Where a ceiling was lowered, the walls above it are folded: outside the solid they lie in the
 // planes of its walls and look the other way, mostly with another one on their back. A curtain
 // hangs elsewhere.
 Object withoutFolds(Object object) {
     Object solid = copyWholeObject(object.solid->mesh());
-    if (auto flat = surfaceWithout(solid, turned(solid)))
+    if (auto flat = surfaceWithout(solid, duplicateObjectFlipped(solid)))
         solid = *std::move(flat); // it may have them too
     auto folds = surfaceWithout(object, solid);
     if (!folds) return object;
@@ -226,7 +219,7 @@ Object withoutHoleOf(const PlacedSolid& pillar, const Object& object,
         const double margin = 10 * roundingOf(object);
         return std::abs(dotPoint3(wall.normal, upright)) < level && low < -margin && high > margin;
     };
-    Object windows = turned(walls);
+    Object windows = duplicateObjectFlipped(walls);
     std::erase_if(windows.faces, std::not_fn(isWindow));
     std::erase_if(walls.faces, isWindow);
     Object whole = withWalls(object, walls);
@@ -306,7 +299,7 @@ std::optional<Object> withDoorwaysOf(const Object& partner, const Object& object
     opened.attribute = object.attribute;
     Object open = withoutWalls(object, doorways);
     copyObjectState(object, open);
-    open.solid = withOpenings(solidOf(object), object, turned(opened));
+    open.solid = withOpenings(solidOf(object), object, duplicateObjectFlipped(opened));
     return open;
 }
 
@@ -325,7 +318,7 @@ Object withoutPartners(const std::vector<PlacedSolid>& pillars,
     if (others.empty()) return rest;
     if (leaveFloors) rest = withFloorsOf(others, rest, staying);
     rest.solid = withOpeningsLater(rest, *rest.solid, [others, staying](const Object& itself) {
-        return turned(wallsOpenedBy(others, itself, staying));
+        return duplicateObjectFlipped(wallsOpenedBy(others, itself, staying));
     });
     return rest;
 }

@@ -92,9 +92,7 @@ Object mergedMesh(const Object& mesh) {
 }
 
 std::optional<Object> closedMesh(const Object& mesh) {
-    Object backs = copyWholeObject(mesh);
-    flipObjectFaces(backs, true);
-    const auto flat = surfaceWithout(mesh, backs);
+    const auto flat = surfaceWithout(mesh, duplicateObjectFlipped(mesh));
     Object merged = mergedMesh(flat ? *flat : mesh);
     if (!isClosed(merged)) return std::nullopt;
     return merged;

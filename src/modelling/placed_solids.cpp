@@ -158,13 +158,11 @@ bool shareRim(const Object& a, const Object& b) {
 }
 
 Object withoutWalls(const Object& surface, const Object& walls) {
-    Object rest = copyWholeObject(surface), cover = copyWholeObject(walls);
+    Object cover = copyWholeObject(walls);
     moveToAxes(cover, walls, surface);
-    Object backs = copyWholeObject(cover);
-    flipObjectFaces(backs, true);
-    appendMesh(backs, cover);
-    if (auto left = surfaceWithout(rest, cover)) rest = *std::move(left);
-    return rest;
+    appendMesh(duplicateObjectFlipped(cover), cover);
+    auto rest = surfaceWithout(surface, cover);
+    return rest ? *std::move(rest) : copyWholeObject(surface);
 }
 
 } // namespace korvane
