@@ -28,20 +28,47 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-// Merged bodies are "Empty", and look as before. Beside another body they are bodies still.
+// Merged bodies are "Empty", and look as before.
+bool isMergedBody(const SceneObject& one) {
+    return isEmpty(one) && !isRoom(one) &&
+           (!one.solid || !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
+}
+
+// Beside another body they are bodies still.
 void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
-    const auto isMerged = [](const SceneObject& one) {
-        return isEmpty(one) && !isRoom(one) &&
-               (!one.solid || !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
-    };
     for (const auto& [one, other] :
          {std::pair(&pair.current, &pair.second), {&pair.second, &pair.current}}) {
         const bool isCutAsRoom = operation == BooleanOperation::subtract && isRoom(*other);
-        if (!isMerged(*one) || (isEmpty(*other) && !isCutAsRoom)) continue;
+        if (!isMergedBody(*one) || (isEmpty(*other) && !isCutAsRoom)) continue;
         setKindKeepingLook(*one, kindExterior);
         remark("The kind of " + describe(*one) + " is \"Exterior\" now, as it looks outwards.");
     }
 }
+
+// For a while, joined objects have the kind as which they are seen: a court is a room also when it
+// is "Exterior", so that the sun comes in, and merged bodies around the two are bodies.
+class KindsAsSeen {
+public:
+    explicit KindsAsSeen(const WorldObjectPair& pair) {
+        for (const auto& object : theScene.worldObjects) {
+            const SharedSolid& solid = object->solid;
+            // What lines a hole in a body is seen from within, too.
+            const auto isOpened = [](const Join& join) { return join.role != Join::Role::tool; };
+            if (!solid || std::ranges::none_of(solid->joins, isOpened)) continue;
+            const bool isCourt = !isEmpty(*object) && isRoom(*object),
+                       isOperand = object.get() == &pair.current || object.get() == &pair.second;
+            if (!isCourt && (isOperand || !solid->isMixed || !isMergedBody(*object))) continue;
+            before_.emplace_back(object.get(), WorldKind(object->attribute));
+            setKindKeepingLook(*object, isCourt ? kindInterior : kindExterior);
+        }
+    }
+    ~KindsAsSeen() {
+        for (const auto& [object, kind] : before_) setKindKeepingLook(*object, kind);
+    }
+
+private:
+    std::vector<std::pair<SceneObject*, WorldKind>> before_;
+};
 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
 void tellOfRoom(const Combined& pair) {
@@ -61,43 +88,20 @@ bool isHardlyAnythingLeft(const Combined& pair) {
            left < share * computeBoundingBoxVolume(tool.solid->mesh()); // it may have been scaled
 }
 
-// A court that is "Exterior", so that the sun comes in, is still a room for those that it is joined
-// with. It is "Empty" meanwhile.
-class CourtsAsRooms {
-public:
-    CourtsAsRooms() {
-        for (const auto& object : theScene.worldObjects) {
-            // What lines a hole in a body is seen from within, too.
-            const auto isOfRoom = [](const Join& join) { return join.role != Join::Role::tool; };
-            if (!object->solid || std::ranges::none_of(object->solid->joins, isOfRoom) ||
-                isEmpty(*object) || !isRoom(*object))
-                continue;
-            courts_.emplace_back(object.get(), WorldKind(object->attribute));
-            setKindKeepingLook(*object, kindInterior);
-        }
-    }
-    ~CourtsAsRooms() {
-        for (const auto& [court, kind] : courts_) setKindKeepingLook(*court, kind);
-    }
-
-private:
-    std::vector<std::pair<SceneObject*, WorldKind>> courts_;
-};
-
 Result<void> combine(BooleanOperation operation) {
     const auto operandPair = operands();
     if (!operandPair) return operandPair.refusal();
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    auto courts = std::make_unique<CourtsAsRooms>();
+    auto kinds = std::make_unique<KindsAsSeen>(*operandPair);
     takeMergedForBody(*operandPair, operation);
     const BooleanRoles roles = booleanRolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
     const auto done =
         combineInLevel({currentCuts ? &second : &current, currentCuts ? &current : &second,
                         roles != BooleanRoles::joined});
-    courts.reset(); // before one that is used up goes
+    kinds.reset(); // before one that is used up goes
     if (!done) return done.refusal();
     const Combined& pair = done->pair;
     if (pair.isCut && !done->areApart) tellOfRoom(pair);

@@ -11,11 +11,6 @@ namespace {
 
 using Role = Join::Role;
 
-// The user may have chosen another kind for one of them since.
-bool fitByKind(const Combined& pair) {
-    return pair.isCut || isEmpty(*pair.object) == isEmpty(*pair.partner);
-}
-
 // Each pair once, in an order that is the same each time.
 std::vector<Combined> allPairs() {
     std::vector<Combined> pairs;
@@ -51,15 +46,6 @@ void addReached(BooleanPlan& plan) {
         if (!pair.isCut && opened->solid->rank < maker->solid->rank) std::swap(opened, maker);
         plan.addOldOpening(openingOf({opened, maker, *joinWith(*opened, *maker)}));
     }
-}
-
-void setAsideByKind(BooleanPlan& plan) {
-    std::erase_if(plan.pairs, [&](const Combined& pair) {
-        const bool isWish = plan.wish.has(pair.object) && plan.wish.has(pair.partner);
-        if (isWish || fitByKind(pair)) return false;
-        plan.unfit.push_back(pair);
-        return true;
-    });
 }
 
 // A room that is cut out of a room is a pillar from then on, into which no other room opens.
@@ -106,7 +92,7 @@ void addWish(BooleanPlan& plan) {
         plan.pairs, [&](const Combined& pair) { return pair.has(&object) && pair.has(&partner); });
     const bool wasKnown = known != plan.pairs.end();
     plan.isKnown = wasKnown && known->isCut == plan.wish.isCut &&
-                   (known->isCut ? isRoom(object) != isRoom(partner) : fitByKind(*known));
+                   (!known->isCut || isRoom(object) != isRoom(partner));
     if (plan.isKnown) {
         plan.wish = *known;
         // A deleted ceiling covers no pillar any more.
@@ -158,8 +144,6 @@ BooleanPlan planBoolean(const Combined& wish) {
     BooleanPlan plan;
     plan.wish = wish;
     plan.pairs = allPairs();
-    // First, as nobody is to be reached over a pair that no longer fits.
-    setAsideByKind(plan);
     // Before the wish is one of the pairs: a new one would count as a join that holds no longer.
     addReached(plan);
     // Of those alone: who is still to come has changed nothing, and so has its closed shape.

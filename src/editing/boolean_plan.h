@@ -44,9 +44,8 @@ struct BooleanPlan {
     bool hasChanges = false;     // or else all other joins hold, and none of them may get lost
     std::vector<Combined> pairs; // of the whole level, as they are to be afterwards
     std::vector<StayingOpening> staying; // of bevelled ones
-    std::vector<Combined> unfit;      // by their kinds: they stay as they are until they fit again
-    std::vector<Combined> parted;     // in favour of the cut
-    std::vector<Opening> oldOpenings; // which may close
+    std::vector<Combined> parted;        // in favour of the cut
+    std::vector<Opening> oldOpenings;    // which may close
 };
 
 // Changes nothing.

@@ -110,15 +110,9 @@ Result<void> LevelBoolean::makeWhole(SceneObject& object) const {
     std::vector<PlacedSolid> staying;
     for (const StayingOpening& opening : plan_.staying)
         if (opening.pair.has(&object)) staying.push_back(blockOf(opening.place));
-    SolidState state = *object.solid;
-    state.isReshaped = false;
-    for (const Combined& pair : plan_.unfit) {
-        if (!pair.has(&object)) continue;
-        SceneObject* other = pair.otherThan(&object);
-        staying.push_back(openingOf({&object, other, *joinWith(object, *other)}).place);
-        state.isReshaped = object.solid->isReshaped; // for that one
-    }
     Object whole = withLostWalls(object, staying);
+    SolidState state = *whole.solid;
+    state.isReshaped = false;
     whole.solid = withState(whole.solid, state);
     return replaceMesh(object, std::move(whole));
 }
