@@ -87,7 +87,6 @@ public:
     bool cutByCrossing(const SurfaceCrossing& crossing, int operand);
     Result<void> cutByTree(SurfaceCrossing::Touch touch, int operand);
     void cutByCover(const Object& cover, int operand);
-    void keepAll(int operand) { isWhole_[operand].assign(mesh(operand).ownFaceCount(), 1); }
     void takeHome(const SurfaceCrossing& crossing); // what was moved so that nothing touches
     bool fill(); // false when what remains of a face is no polygon
     CutSurfaces result() const;
@@ -928,11 +927,6 @@ CutSurfaces Cutter::result() const {
     return cut;
 }
 
-bool areTheSame(const SolidMesh& p, const SolidMesh& q) {
-    const auto isSame = [](Point3 a, Point3 b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
-    return p.faces == q.faces && std::ranges::equal(p.points, q.points, isSame);
-}
-
 // Whether the crossing tells what of mesh `cut` is inside the other one. Lids are only a guess, so
 // it does not where they are hit, or where they alone make a solid of the faces.
 bool doesCrossingTell(const SurfaceCrossing& crossing, const SolidMesh& p, const SolidMesh& q,
@@ -951,15 +945,6 @@ bool doesCrossingTell(const SurfaceCrossing& crossing, const SolidMesh& p, const
 
 Result<CutSurfaces> cutSurfaces(const CutOperand& p, const CutOperand& q, const CutRules& rules) {
     const std::array operands{&p, &q};
-    if (areTheSame(p.mesh, q.mesh)) {
-        Cutter cutter(p, q, rules.tolerance, {});
-        const bool grows = rules.touch == SurfaceCrossing::Touch::grows;
-        for (int i = 0; i < 2; ++i)
-            if (operands[i]->kept == (grows == (i == 0) ? KeptPart::outside : KeptPart::inside))
-                cutter.keepAll(i);
-        return cutter.result();
-    }
-
     const double gap = 4 * rules.tolerance; // as between boxes that do not touch
     const SurfaceCrossing crossing(p.mesh, q.mesh, rules.touch, rules.touching, gap);
     if (crossing.points.size() > SurfaceCrossing::mostPoints) return refused(crossTooOften);
