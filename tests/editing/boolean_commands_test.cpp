@@ -311,6 +311,22 @@ TEST_F(GrowingLevel, APulledWallIsWholeOnceTheRoomAtItsCornerIsMovedAway) {
     EXPECT_NEAR(measuresOf(room).area, 2 * (8 * 4 + 8 * 6 + 4 * 6), 0.01);
 }
 
+// Its box is gone, and the upper corners slide along the ceiling.
+TEST_F(GrowingLevel, AHighDoorwayThatWasMadeWiderStaysAsWide) {
+    const SceneObject& room = addBox("A", {6, 4, 6}, {0, 2, 0});
+    SceneObject& door = addBox("B", {2, 4, 2}, {0, 2, 3});
+    join(0, 1);
+    makeCurrent(door);
+    EXPECT_TRUE(deleteSelection());
+    pull([](Vec3 p) { return p.x == 1 && p.z == 3; }, {1, 0, 0});
+    SceneObject& next = addBox("C", {2, 2, 2}, {-3, 2, 0});
+    for (const float z : {0.0f, 1.0f}) {
+        next.position.z = z;
+        join(0, 1);
+    }
+    EXPECT_NEAR(measuresOf(room).area, 2 * 36 + 4 * 24 - 3 * 4 - 2 * 2, 0.01);
+}
+
 // What changes the shape of a joined room changes what the next one is cut by.
 TEST_F(GrowingLevel, TheNextRoomMeetsTheNewShape) {
     const struct {
