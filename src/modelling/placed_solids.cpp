@@ -144,7 +144,9 @@ bool standsIn(const Object& tool, const Object& object) {
 }
 
 bool shareRim(const Object& a, const Object& b) {
-    if ((a.solid && b.solid) || isClosed(a) || isClosed(b)) return false;
+    if (a.solid && b.solid) return false;
+    const Object &newer = a.solid ? b : a, &other = a.solid ? a : b;
+    if (isClosed(newer) || isClosed(other)) return false; // most are new and small
     Object both = copyWholeObject(b);
     if (isEmpty(a) != isEmpty(b)) flipObjectFaces(both, true); // they look apart
     moveToAxes(both, b, a);
