@@ -51,7 +51,6 @@ void tellOfOthersSelected() {
 // together. Else theirs are united, and bodies taken out of the rooms in which they stand; the
 // others only add their surface.
 SharedSolid solidOfAll(std::vector<Object> parts) {
-    std::stable_partition(parts.begin(), parts.end(), isRoom);
     const auto wasJoined = [](const Object& part) { return part.solid != nullptr; };
     const auto firstOther = std::stable_partition(parts.begin(), parts.end(), wasJoined);
     Object surface;
@@ -59,6 +58,7 @@ SharedSolid solidOfAll(std::vector<Object> parts) {
     // It takes one boolean for each, and more than a level has would take seconds.
     constexpr size_t mostFaces = 2000;
     if (surface.faces.size() > mostFaces || isClosed(surface)) return nullptr;
+    std::stable_partition(parts.begin(), firstOther, isRoom);
     Object& whole = parts[0];
     const bool isWholeRoom = isRoom(whole); // later its solid is still to be made
     for (auto part = parts.begin() + 1; part != firstOther; ++part)

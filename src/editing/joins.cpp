@@ -158,9 +158,9 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
             state.isReshaped = true;
         if (isPart) {
             // Another part may still be to be joined with it.
-            const auto isToBeJoined = [&itsPartner = *partner](const SceneObject* one) {
-                return !joinWith(*one, itsPartner) &&
-                       boxInWorld(*one).touches(boxInWorld(itsPartner));
+            const auto isToBeJoined = [&itsPartner = *partner,
+                                       box = boxInWorld(*partner)](const SceneObject* one) {
+                return !joinWith(*one, itsPartner) && boxInWorld(*one).touches(box);
             };
             if (!state.isBevelled && std::ranges::any_of(parts, isToBeJoined))
                 state.isReshaped = true;
@@ -251,6 +251,7 @@ void tellWhatStaysOpen(const std::vector<SceneObject*>& gone) {
         before[known.object] = openingsOf(known.object);
     }
     keepOpeningsOf({gone.begin(), gone.end()});
+    parallelFor(openings.size(), [&](size_t i) { openingsOf(openings[i].opened); }); // made now
     std::erase_if(openings, [&](const Opening& opening) {
         return openingsOf(opening.opened) == before[opening.opened] ||
                (gone.size() > 1 && !opening.isOpen());
