@@ -657,14 +657,6 @@ bool areInOnePlane(const SolidMesh& m, uint32_t face, uint32_t other, double sla
     });
 }
 
-// A sliver has no normal that tells.
-bool mayBeOneRegion(const SolidMesh& m, uint32_t face, uint32_t other) {
-    const auto isSliver = [&](uint32_t one) {
-        return lengthPoint3(m.areaOf(one)) <= 1e-3 * precision.distanceEpsilon;
-    };
-    return areInOnePlane(m, face, other, 2) || isSliver(face) || isSliver(other);
-}
-
 // The points within flat parts, and those on a straight edge between two of them.
 std::vector<uint8_t> Cutter::findNeedlessPoints(int operand) const {
     constexpr uint32_t none = ~0u;
@@ -755,7 +747,7 @@ std::vector<uint8_t> Cutter::findUnreached(int operand) const {
             // Where blocks touch along an edge, nothing tells which two faces belong together.
             const bool isShared = beside.size() > 1 || across.size() > 1;
             for (const uint32_t other : across)
-                if (isShared || mayBeOneRegion(m, face, other)) reach(other);
+                if (isShared || areInOnePlane(m, face, other, 2)) reach(other);
             if (isShared)
                 for (const uint32_t other : beside) reach(other);
         }
