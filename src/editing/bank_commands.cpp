@@ -1,7 +1,6 @@
 #include "editing/bank_commands.h"
 
 #include <cmath>
-#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -15,13 +14,12 @@
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
-#include "editing/picture_commands.h"
 #include "editor/editor_state.h"
-#include "formats/images/checksums.h"
 #include "modelling/bank_details.h"
 #include "modelling/lost_walls.h"
 #include "modelling/purify.h"
 #include "platform/formatted.h"
+#include "scene/texture_loading.h"
 
 namespace korvane {
 namespace {
@@ -32,17 +30,6 @@ bool isPlace(int place) { return place >= 0 && place < bankSize; }
 
 // This word counts from 1, "GETBANK" from 0.
 std::string replaceWord(int place) { return "REPLACE" + std::to_string(place + 1); }
-
-using Pictures = std::map<int, uint32_t>; // a checksum for each texture
-std::array<Pictures, bankSize> storedPictures;
-
-Pictures picturesOf(const Object& object) {
-    Pictures pictures;
-    for (const Face& face : object.faces)
-        if (isTextureUsed(face.texture) && !pictures.contains(face.texture))
-            pictures[face.texture] = crc32(theScene.textureSlots[face.texture].pixels);
-    return pictures;
-}
 
 std::unique_ptr<Object> copyAtOrigin(const Object& object) {
     auto copy = std::make_unique<Object>(duplicateWithTraits(object));
@@ -84,13 +71,13 @@ const Object* findBankObject(int place) {
 }
 
 void putIntoBank(int place, std::unique_ptr<Object> object) {
-    storedPictures[place] = picturesOf(*object);
+    editor.bankPictures[place] = picturesOf(theScene, *object);
     editor.primitiveParams[place] = std::move(object);
 }
 
 void tellOfBankTextures(int place) {
     const Object* bank = findBankObject(place);
-    if (bank && picturesOf(*bank) != storedPictures[place])
+    if (bank && picturesOf(theScene, *bank) != editor.bankPictures[place])
         remark("Its textures show other pictures here than when it was stored.");
 }
 

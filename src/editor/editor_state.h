@@ -8,6 +8,7 @@
 #include <array>
 #include <chrono>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -204,6 +205,7 @@ struct EditorState : SelectionState,
                      ActivityState,
                      Requests {
     std::array<std::unique_ptr<Object>, 4> primitiveParams; // the bank; null is an empty place
+    std::array<std::map<int, uint32_t>, 4> bankPictures;    // their checksums then, by texture
 
     std::string viewMessageText, messageRest;
     std::chrono::steady_clock::time_point messageEnd; // showViewMessage sets all three

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/file_names.h"
+#include "formats/images/checksums.h"
 #include "formats/images/jpeg2000.h"
 #include "formats/images/png.h"
 #include "formats/images/texture_script.h"
@@ -132,6 +133,15 @@ Result<int> loadTextureFile(Scene& scene, const std::string& path, const Texture
     if (const auto loaded = loadTextureIntoSlot(scene, *slot, path, look); !loaded)
         return loaded.refusal();
     return *slot;
+}
+
+std::map<int, uint32_t> picturesOf(const Scene& scene, const Object& object) {
+    std::map<int, uint32_t> pictures;
+    for (const Face& face : object.faces)
+        if (checkSlotNumber(face.texture) && scene.textureSlots[face.texture].used &&
+            !pictures.contains(face.texture))
+            pictures[face.texture] = crc32(scene.textureSlots[face.texture].pixels);
+    return pictures;
 }
 
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 
 #include "formats/images/pixel_image.h"
 #include "scene/scene.h"
@@ -18,6 +19,9 @@ struct TextureLook {
 };
 
 TextureLook lookOf(const TextureSlot& slot);
+
+// A checksum for each texture that the object has.
+std::map<int, uint32_t> picturesOf(const Scene& scene, const Object& object);
 
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look = {});
