@@ -145,12 +145,17 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
     state.joins.clear();
     state.isReshaped = false;
     whole.solid = withState(whole.solid, state);
+    const bool isWholeRoom = facesLookInwards(whole);
     for (const LevelJoin& known : allJoins()) {
         const auto& [object, partner, join] = known;
         const bool isPart = contains(parts, object);
         state.isReshaped =
             state.isReshaped || (!holds(known) && (isPart || contains(parts, partner)));
         if (isPart == contains(parts, partner)) continue;
+        if (!isPart) setJoin(*object, *partner, std::nullopt);
+        // A pillar that becomes a part of a room is none any more, or the room would be cut out.
+        if (join.role != Join::Role::joined && isRoom(isPart ? *partner : *object) == isWholeRoom)
+            continue;
         // Who keeps the floor that two share goes by their ranks.
         const SolidRank &part = (isPart ? object : partner)->solid->rank,
                         &other = (isPart ? partner : object)->solid->rank;
@@ -167,7 +172,6 @@ void joinInsteadOf(const std::vector<SceneObject*>& parts, Object& whole) {
             whole.solid = withJoin(whole.solid, whole, *partner->solid, *partner, join.role);
             continue;
         }
-        setJoin(*object, *partner, std::nullopt);
         setJoin(*object, whole, join.role);
     }
     state.joins = whole.solid->joins;

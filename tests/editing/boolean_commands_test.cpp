@@ -2457,6 +2457,26 @@ TEST_F(Combining, APillarStaysOneWhenItIsMergedWithItsRoom) {
     }
 }
 
+TEST_F(Combining, ARoomStaysWhenItIsMergedWithAPillarOfTheNextOne) {
+    SceneObject& room = addBox("R", {10, 4, 10}, {0, 0, 0});
+    SceneObject& next = addBox("N", {10, 4, 10}, {9, 0, 0});
+    choose(room, next);
+    ASSERT_TRUE(addBoolean());
+    SceneObject& pillar = addBox("P", {1, 4, 1}, {9, 0, 0});
+    choose(next, pillar);
+    ASSERT_TRUE(subBoolean());
+    choose(room, pillar);
+    ASSERT_TRUE(mergeWithSecondObject());
+    const double area = measuresOf(room).area;
+    SceneObject& store = addBox("S", {4, 4, 4}, {15, 0, 0});
+    for (const float z : {0.0f, 1.0f}) {
+        changePlacement(store).position.z = z;
+        choose(store, next);
+        ASSERT_TRUE(addBoolean());
+        EXPECT_NEAR(measuresOf(room).area, area, 0.01) << z;
+    }
+}
+
 // They are "Empty" then, but nobody sees that.
 TEST_F(Combining, MergedBodiesAreStillBodies) {
     const struct {
