@@ -205,7 +205,7 @@ struct EditorState : SelectionState,
                      ActivityState,
                      Requests {
     std::array<std::unique_ptr<Object>, 4> primitiveParams; // the bank; null is an empty place
-    std::array<std::map<int, uint32_t>, 4> bankPictures;    // their checksums then, by texture
+    std::array<std::map<int, std::array<float, 3>>, 4> bankPictures; // mean colours, by texture
 
     std::string viewMessageText, messageRest;
     std::chrono::steady_clock::time_point messageEnd; // showViewMessage sets all three

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/file_names.h"
-#include "formats/images/checksums.h"
 #include "formats/images/jpeg2000.h"
+#include "formats/images/mean_colour.h"
 #include "formats/images/png.h"
 #include "formats/images/texture_script.h"
 #include "platform/files.h"
@@ -135,12 +135,12 @@ Result<int> loadTextureFile(Scene& scene, const std::string& path, const Texture
     return *slot;
 }
 
-std::map<int, uint32_t> picturesOf(const Scene& scene, const Object& object) {
-    std::map<int, uint32_t> pictures;
+std::map<int, std::array<float, 3>> picturesOf(const Scene& scene, const Object& object) {
+    std::map<int, std::array<float, 3>> pictures;
     for (const Face& face : object.faces)
         if (checkSlotNumber(face.texture) && scene.textureSlots[face.texture].used &&
             !pictures.contains(face.texture))
-            pictures[face.texture] = crc32(scene.textureSlots[face.texture].pixels);
+            pictures[face.texture] = meanColourOf(scene.textureSlots[face.texture]);
     return pictures;
 }
 

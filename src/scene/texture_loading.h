@@ -2,6 +2,7 @@
 // after somebody painted. What is refused leaves the slot as it was.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 
@@ -20,8 +21,8 @@ struct TextureLook {
 
 TextureLook lookOf(const TextureSlot& slot);
 
-// A checksum for each texture that the object has.
-std::map<int, uint32_t> picturesOf(const Scene& scene, const Object& object);
+// The mean colour of each texture that the object has.
+std::map<int, std::array<float, 3>> picturesOf(const Scene& scene, const Object& object);
 
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look = {});

@@ -209,8 +209,9 @@ TEST_F(Textures, ACopyFromTheBankTellsThatItsPicturesAreOthers) {
     const std::string path = folder + "/bench.hov";
     ASSERT_TRUE(saveOpenScene(path, {}));
     openSceneOrBankFile(path);
+    ASSERT_TRUE(changeTextureLook(3, {.opacity = 50}));
     runCommand(CommandId::createFromBank1);
-    EXPECT_EQ(editor.viewMessageText, "CREATE FROM BANK 1");
+    EXPECT_EQ(editor.viewMessageText, "CREATE FROM BANK 1") << "the picture is the same";
 
     emptyOpenScene();
     ASSERT_TRUE(takePicture(3, plain(16, {0, 200, 0, 255})));

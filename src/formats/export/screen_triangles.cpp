@@ -8,6 +8,7 @@
 #include "core/object_kinds.h"
 #include "formats/export/cut_polygon.h"
 #include "formats/export/painting_order.h"
+#include "formats/images/mean_colour.h"
 
 namespace korvane {
 namespace {
@@ -15,14 +16,6 @@ namespace {
 constexpr double nearDepth = 2;
 constexpr float darkestShade = 0.3f;
 constexpr Vec3 white{1, 1, 1};
-
-Vec3 meanColourOf(const TextureSlot& texture) {
-    uint64_t sums[3]{};
-    for (size_t i = 0; i < texture.pixels.size(); i += 4)
-        for (size_t k = 0; k < 3; ++k) sums[k] += texture.pixels[i + k];
-    const double whole = double(texture.pixels.size() / 4) * 255;
-    return {float(sums[0] / whole), float(sums[1] / whole), float(sums[2] / whole)};
-}
 
 bool isSeen(const std::array<Vec2, 3>& corners, PictureSize size, float sign) {
     const auto [a, b, c] = corners;
@@ -54,7 +47,12 @@ ScreenProjector::ScreenProjector(const ExportedScene& scene, PictureSize size, V
     : size_(size), toLight_(toLight) {
     for (int number = 0; number < int(scene.textureSlots.size()); ++number) {
         const TextureSlot* texture = scene.findTexture(number);
-        meanColours_.push_back(texture ? meanColourOf(*texture) : white);
+        if (!texture) {
+            meanColours_.push_back(white);
+            continue;
+        }
+        const auto [red, green, blue] = meanColourOf(*texture);
+        meanColours_.push_back({red, green, blue});
     }
 }
 
