@@ -302,24 +302,27 @@ SurfaceCrossing::Shadow SurfaceCrossing::faceOverPoint(uint32_t faceP, uint32_t 
 
 namespace {
 
-// A place along an edge at which it is known whether the edge is below the face.
-struct Sample {
-    double place;
-    bool isBelow;
+// What is known of an edge beside a face.
+struct EdgeBesideFace {
+    void add(double place, const auto& shadow, int direction) {
+        change += direction * shadow.value();
+        if (shadow.count) (shadow.isBelow() ? below : above) = place;
+    }
+
+    std::optional<double> below, above; // a place at which it is
+    int change = 0;                     // from one end to the other
 };
 
-// Between two samples that differ: where the edge passes through the plane of the face. When all of
-// it lies in the plane, at the edge of the face.
-double placeOfHit(std::span<const Sample> samples, Point3 from, Point3 to, const SolidMesh& mesh,
+// Between the two: where the edge passes through the plane of the face. When all of it lies in the
+// plane, at the edge of the face.
+double placeOfHit(const EdgeBesideFace& known, Point3 from, Point3 to, const SolidMesh& mesh,
                   uint32_t face, double tolerance) {
-    const Sample *below = nullptr, *above = nullptr;
-    for (const Sample& sample : samples) (sample.isBelow ? below : above) = &sample;
-    if (!below || !above) return 0;
+    if (!known.below || !known.above) return 0;
     const Point3 normal = mesh.normals[face], corner = mesh.points[mesh.faces[face][0]];
     double heightA = dotPoint3(normal, from - corner), heightB = dotPoint3(normal, to - corner);
     if (std::abs(heightA) < tolerance) heightA = 0;
     if (std::abs(heightB) < tolerance) heightB = 0;
-    const auto [low, high] = std::minmax(below->place, above->place);
+    const auto [low, high] = std::minmax(*known.below, *known.above);
     if (heightA == heightB) return low > 0 ? low : high < 1 ? high : low;
     return std::clamp(heightA / (heightA - heightB), low, high);
 }
@@ -328,56 +331,46 @@ double placeOfHit(std::span<const Sample> samples, Point3 from, Point3 to, const
 
 void SurfaceCrossing::crossEdgeP(uint32_t edgeP, uint32_t faceQ) {
     const EdgeEntry& edge = p_.edges.edges()[edgeP];
-    std::array<Sample, 5> samples;
-    size_t count = 0;
-    const Shadow a = pointOverFace(edge.a, faceQ), b = pointOverFace(edge.b, faceQ);
-    if (a.count) samples[count++] = {0, a.isBelow()};
-    if (b.count) samples[count++] = {1, b.isBelow()};
-    int change = b.value() - a.value();
+    EdgeBesideFace known;
+    known.add(0, pointOverFace(edge.a, faceQ), -1);
+    known.add(1, pointOverFace(edge.b, faceQ), 1);
     for (int k = 0; k < 3; ++k) {
         const Shadow crossing = edgeOverEdge(edgeP, q_.edges.edgeOf(faceQ, k));
-        change -= directionIn(q_, faceQ, k) * crossing.value();
-        if (crossing.count) samples[count++] = {crossing.placeP, crossing.isBelow()};
+        known.add(crossing.placeP, crossing, -directionIn(q_, faceQ, k));
     }
-    if (change == 0) return;
+    if (known.change == 0) return;
 
     const Point3 from = p_.points[edge.a], to = p_.points[edge.b];
-    const double place =
-        placeOfHit(std::span(samples).first(count), from, to, q_, faceQ, tolerance_);
+    const double place = placeOfHit(known, from, to, q_, faceQ, tolerance_);
     const uint32_t point = uint32_t(points.size());
     points.push_back(mixPoint3(from, to, place));
-    hitsP.push_back({edgeP, place, point, change});
+    hitsP.push_back({edgeP, place, point, known.change});
     for (const uint32_t face : p_.edges.facesWith(edge.a, edge.b))
-        faceHits.push_back({face, faceQ, point, change});
+        faceHits.push_back({face, faceQ, point, known.change});
     for (const uint32_t face : p_.edges.facesWith(edge.b, edge.a))
-        faceHits.push_back({face, faceQ, point, -change});
+        faceHits.push_back({face, faceQ, point, -known.change});
 }
 
 void SurfaceCrossing::crossEdgeQ(uint32_t faceP, uint32_t edgeQ) {
     const EdgeEntry& edge = q_.edges.edges()[edgeQ];
-    std::array<Sample, 5> samples;
-    size_t count = 0;
-    const Shadow a = faceOverPoint(faceP, edge.a), b = faceOverPoint(faceP, edge.b);
-    if (a.count) samples[count++] = {0, a.isBelow()};
-    if (b.count) samples[count++] = {1, b.isBelow()};
-    int change = b.value() - a.value();
+    EdgeBesideFace known;
+    known.add(0, faceOverPoint(faceP, edge.a), -1);
+    known.add(1, faceOverPoint(faceP, edge.b), 1);
     for (int k = 0; k < 3; ++k) {
         const Shadow crossing = edgeOverEdge(p_.edges.edgeOf(faceP, k), edgeQ);
-        change += directionIn(p_, faceP, k) * crossing.value();
-        if (crossing.count) samples[count++] = {crossing.placeQ, crossing.isBelow()};
+        known.add(crossing.placeQ, crossing, directionIn(p_, faceP, k));
     }
-    if (change == 0) return;
+    if (known.change == 0) return;
 
     const Point3 from = q_.points[edge.a], to = q_.points[edge.b];
-    const double place =
-        placeOfHit(std::span(samples).first(count), from, to, p_, faceP, tolerance_);
+    const double place = placeOfHit(known, from, to, p_, faceP, tolerance_);
     const uint32_t point = uint32_t(points.size());
     points.push_back(mixPoint3(from, to, place));
-    hitsQ.push_back({edgeQ, place, point, -change});
+    hitsQ.push_back({edgeQ, place, point, -known.change});
     for (const uint32_t face : q_.edges.facesWith(edge.a, edge.b))
-        faceHits.push_back({faceP, face, point, change});
+        faceHits.push_back({faceP, face, point, known.change});
     for (const uint32_t face : q_.edges.facesWith(edge.b, edge.a))
-        faceHits.push_back({faceP, face, point, -change});
+        faceHits.push_back({faceP, face, point, -known.change});
 }
 
 std::vector<Point3> SurfaceCrossing::pointsAtHome() const {
