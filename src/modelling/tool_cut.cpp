@@ -2,32 +2,11 @@
 
 #include <algorithm>
 
-#include "core/box.h"
 #include "core/flip.h"
 #include "modelling/placed_solids.h"
-#include "modelling/primitives.h"
 
 namespace korvane {
 namespace {
-
-// The rest of large rooms takes time: what there is of the solid within a block around the tool,
-// which shares no plane with that. All of it where the part would be most of it, none, or not
-// closed.
-SharedSolid solidAround(const PlacedSolid& tool, const Object& object) {
-    const SharedSolid solid = solidOf(object);
-    const Object& mesh = solid->mesh();
-    if (2 * facesNear(tool, object, mesh).faces.size() > mesh.faces.size()) return solid;
-    const auto [low, high] = boundingBox(tool.solid->mesh());
-    const Vec3 size = high - low;
-    const float margin = 0.05f * lengthVec3(size);
-    Object block = buildBoxMesh(size.x + margin, size.y + margin, size.z + margin);
-    for (Vertex& corner : block.vertices) corner.localPosition += (low + high) * 0.5f;
-    auto part = combineShapes({*tool.place, solidOf(block)}, PlacedSolid(object),
-                              cutPlan(KeptPart::inside));
-    if (!part || part->faces.empty()) return solid;
-    moveToAxes(*part, *tool.place, object);
-    return std::make_shared<const Solid>(*std::move(part), *solid);
-}
 
 bool areJoined(const Object& a, const Object& b) {
     const Join* join = joinWith(a, b);
@@ -74,14 +53,12 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
         }
         return both;
     };
-    const auto partAround = [&](const Object& body) {
-        Object part = copyWholeObject(*placeOf(body));
-        part.solid = solidAround({tool, solid ? solid : solidOf(tool)}, body);
-        return part;
-    };
     Object all;
-    if (!others.empty()) all = partAround(object);
-    for (const Object* other : others) all.solid = uniteSolids(all, partAround(*other));
+    if (!others.empty()) {
+        all = copyWholeObject(*placeOf(object));
+        all.solid = solidOf(object);
+    }
+    for (const Object* other : others) all.solid = uniteSolids(all, *other);
     auto pieces = cut(object, others.empty() ? shapeOf(object) : all.solid->mesh());
     if (!pieces) return pieces;
     auto& left = isToolA ? pieces->a : pieces->b;
