@@ -21,25 +21,6 @@ namespace {
 
 using Touch = SurfaceCrossing::Touch;
 
-Plan planFor(BooleanOperation operation, BooleanRoles roles) {
-    Plan plan;
-    if (operation == BooleanOperation::split) {
-        plan.a = KeptPart::outside;
-        plan.splitsA = true;
-    } else if (roles == BooleanRoles::joined) {
-        plan.a = plan.b = KeptPart::outside;
-        plan.touch = Touch::grows;
-    } else if (roles == BooleanRoles::aCutsB) {
-        plan.a = KeptPart::inside;
-        plan.b = KeptPart::outside;
-        plan.bMoves = true;
-    } else {
-        plan.a = KeptPart::outside;
-        plan.b = KeptPart::inside;
-    }
-    return plan;
-}
-
 // Of several rooms that became one object, or of a reshaped one: without the walls beyond its solid
 // that stand in the partner. Nothing where it has none.
 std::optional<Object> withoutWallsIn(const Object& partner, const Object& object) {
@@ -132,7 +113,7 @@ void lookAlike(Joined& a, Joined& b) {
 }
 
 // The solid decides what lies inside; of the mesh is only taken what the solid loses.
-Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan) {
+Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB) {
     Joined joinedA(wholeA, wholeB), joinedB(wholeB, wholeA);
     lookAlike(joinedA, joinedB);
     joinedA.leaveOutWallsIn(wholeB);
@@ -140,6 +121,7 @@ Result<BooleanPieces> join(const Object& wholeA, const Object& wholeB, Plan plan
     const Object &a = joinedA.get(), &b = joinedB.get();
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     // Whichever is a: if three objects share a floor, one of them keeps it through all cuts.
+    Plan plan = unionPlan();
     plan.bMoves = solidB->rank > solidA->rank;
     const auto operandOf = [](const Object& object, const SharedSolid& solid) -> Operand {
         return {object, object, object.solid || !isClosed(object) ? solid->mesh() : object};
@@ -170,10 +152,16 @@ std::optional<Object> outerShapeOf(const Object& object) {
 
 Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOperation operation,
                                      const std::vector<const Object*>& others, BooleanRoles roles) {
-    const Plan plan = planFor(operation, roles);
-    if (roles == BooleanRoles::joined) return join(a, b, plan);
-    if (operation != BooleanOperation::split)
-        return cutOut(plan.isToolA() ? b : a, plan.isToolA() ? a : b, plan, others);
+    if (roles == BooleanRoles::joined) return join(a, b);
+    if (roles == BooleanRoles::aCutsB) {
+        auto pieces = cutOut(b, a, others);
+        if (pieces) std::swap(pieces->a, pieces->b), std::swap(pieces->isACut, pieces->isBCut);
+        return pieces;
+    }
+    if (operation != BooleanOperation::split) return cutOut(a, b, others);
+    Plan plan;
+    plan.a = KeptPart::outside;
+    plan.splitsA = true;
     const auto shapeOf = [](const Object& object) -> const Object& {
         return object.booleanSource() ? *object.booleanSource() : object;
     };

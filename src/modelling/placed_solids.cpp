@@ -91,10 +91,14 @@ SharedSolid cutSolid(const Object& object, const Object& tool, KeptPart kept) {
     return combineSolids(object, tool, cutPlan(kept), *solid, solid->openings);
 }
 
-SharedSolid uniteSolids(const Object& a, const Object& b) {
+Plan unionPlan() {
     Plan plan;
     plan.a = plan.b = KeptPart::outside;
     plan.touch = Touch::grows;
+    return plan;
+}
+
+SharedSolid uniteSolids(const Object& a, const Object& b) {
     const SharedSolid solidA = solidOf(a), solidB = solidOf(b);
     SolidState state = solidA->rank < solidB->rank ? *solidB : *solidA;
     state.isMixed = true;
@@ -103,7 +107,7 @@ SharedSolid uniteSolids(const Object& a, const Object& b) {
     SharedSolid openings = solidA->openings;
     if (const SharedSolid its = solidB->openings)
         openings = withOpenings(solidA, a, surfaceOf({b, its}))->openings;
-    return combineSolids(a, b, plan, state, openings);
+    return combineSolids(a, b, unionPlan(), state, openings);
 }
 
 Result<std::optional<Object>> partOf(const Object& surface, KeptPart kept, const PlacedSolid& solid,

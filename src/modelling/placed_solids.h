@@ -42,6 +42,7 @@ Object facesNear(const PlacedSolid& tool, const Object& object, const Object& me
 std::optional<Object> combineShapes(const PlacedSolid& a, const PlacedSolid& b, const Plan& plan);
 
 Plan cutPlan(KeptPart kept); // of a, by b
+Plan unionPlan();
 
 // The functions from here on give solids that are made when somebody needs them.
 

@@ -15,13 +15,12 @@ bool areJoined(const Object& a, const Object& b) {
 
 } // namespace
 
-Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
+Result<BooleanPieces> cutOut(const Object& object, const Object& tool,
                              const std::vector<const Object*>& others) {
     // Of a knife, nobody knows what lies within.
     const SharedSolid solid = tool.solid || isClosed(tool) ? solidOf(tool) : nullptr;
-    const bool isToolA = plan.isToolA();
-    Plan unturned = plan;
-    unturned.turnsTool = false;
+    Plan plan = cutPlan(KeptPart::outside);
+    plan.turnsTool = false;
     const auto shapeOf = [](const Object& shape) -> const Object& {
         return shape.solid ? shape.solid->mesh() : shape;
     };
@@ -36,18 +35,14 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     std::vector<std::pair<const Object*, SharedSolid>> known;
     const auto cut = [&](const Object& body, const Object& shape) -> Result<BooleanPieces> {
         const Operand cutBody{body, body, shape}, cutter{tool, wall ? *wall : tool, shapeOf(tool)};
-        auto both =
-            isToolA ? combine(cutter, cutBody, unturned) : combine(cutBody, cutter, unturned);
+        auto both = combine(cutBody, cutter, plan);
         if (!both) return both;
-        auto &piece = isToolA ? both->b : both->a, &rest = isToolA ? both->a : both->b;
-        if (standsAlone(body)) {
-            const Operand alone{body, body, shapeOf(body)};
-            auto own =
-                isToolA ? combine(cutter, alone, unturned) : combine(alone, cutter, unturned);
-            if (own) piece = std::move(isToolA ? own->b : own->a);
-        }
+        std::optional<Object>& piece = both->a;
+        if (standsAlone(body))
+            if (auto own = combine({body, body, shapeOf(body)}, cutter, plan))
+                piece = std::move(own->a);
         if (piece) piece->solid = solid ? solidOf(body) : body.solid;
-        if (solid && piece && (rest || (isToolA ? both->isBCut : both->isACut))) {
+        if (solid && piece && (both->b || both->isACut)) {
             known.emplace_back(&body, piece->solid);
             piece->solid = withJoin(piece->solid, body, *solid, tool, Join::Role::cut);
         }
@@ -61,14 +56,13 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Pla
     for (const Object* other : others) all.solid = uniteSolids(all, *other);
     auto pieces = cut(object, others.empty() ? shapeOf(object) : all.solid->mesh());
     if (!pieces) return pieces;
-    auto& left = isToolA ? pieces->a : pieces->b;
+    std::optional<Object>& left = pieces->b;
     for (size_t i = 0; i < others.size() && left; ++i) {
         wall = std::move(left);
         auto both = cut(*others[i], movedSolid(all.solid, object, *others[i])->mesh());
         if (!both) return both;
-        left = std::move(isToolA ? both->a : both->b);
-        pieces->others.push_back(
-            {i, std::move(isToolA ? both->b : both->a), isToolA ? both->isBCut : both->isACut});
+        left = std::move(both->b);
+        pieces->others.push_back({i, std::move(both->a), both->isACut});
     }
     if (!left) return pieces;
     // What no wall covers any more stays: the top of a pillar in a court without a ceiling.

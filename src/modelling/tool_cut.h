@@ -7,9 +7,9 @@
 
 namespace korvane {
 
-// The plan tells which of the two is a in the pieces. The others are cut, too: the tool keeps what
-// lies in any of them.
-Result<BooleanPieces> cutOut(const Object& object, const Object& tool, const Plan& plan,
+// The object is a in the pieces, and the tool b. The others are cut, too: the tool keeps what lies
+// in any of them.
+Result<BooleanPieces> cutOut(const Object& object, const Object& tool,
                              const std::vector<const Object*>& others);
 
 } // namespace korvane
