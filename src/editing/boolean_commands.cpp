@@ -28,13 +28,7 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-// Merged bodies are "Empty", and look as before.
-bool isMergedBody(const SceneObject& one) {
-    return isEmpty(one) && !isRoom(one) &&
-           (!one.solid || !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
-}
-
-// Beside another body they are bodies still.
+// Merged bodies are "Empty". Beside another body they are bodies still.
 void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
     for (const auto& [one, other] :
          {std::pair(&pair.current, &pair.second), {&pair.second, &pair.current}}) {
@@ -44,31 +38,6 @@ void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) 
         remark("The kind of " + describe(*one) + " is \"Exterior\" now, as it looks outwards.");
     }
 }
-
-// For a while, joined objects have the kind as which they are seen: a court is a room also when it
-// is "Exterior", so that the sun comes in, and merged bodies around the two are bodies.
-class KindsAsSeen {
-public:
-    explicit KindsAsSeen(const WorldObjectPair& pair) {
-        for (const auto& object : theScene.worldObjects) {
-            const SharedSolid& solid = object->solid;
-            // What lines a hole in a body is seen from within, too.
-            const auto isOpened = [](const Join& join) { return join.role != Join::Role::tool; };
-            if (!solid || std::ranges::none_of(solid->joins, isOpened)) continue;
-            const bool isCourt = !isEmpty(*object) && isRoom(*object),
-                       isOperand = object.get() == &pair.current || object.get() == &pair.second;
-            if (!isCourt && (isOperand || !solid->isMixed || !isMergedBody(*object))) continue;
-            before_.emplace_back(object.get(), WorldKind(object->attribute));
-            setKindKeepingLook(*object, isCourt ? kindInterior : kindExterior);
-        }
-    }
-    ~KindsAsSeen() {
-        for (const auto& [object, kind] : before_) setKindKeepingLook(*object, kind);
-    }
-
-private:
-    std::vector<std::pair<SceneObject*, WorldKind>> before_;
-};
 
 // The same two objects give another result when one of them is "Empty", and nothing shows that.
 void tellOfRoom(const Combined& pair) {
@@ -94,7 +63,9 @@ Result<void> combine(BooleanOperation operation) {
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    auto kinds = std::make_unique<KindsAsSeen>(*operandPair);
+    auto kinds = std::make_unique<KindsAsSeen>();
+    for (SceneObject* object : {&current, &second})
+        if (!isEmpty(*object)) kinds->add(*object);
     takeMergedForBody(*operandPair, operation);
     const BooleanRoles roles = booleanRolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;

@@ -64,7 +64,8 @@ void partFromNeighbours(BooleanPlan& plan, SceneObject& tool) {
 // But what is new in the room around it becomes a part of the pillar.
 void turnBack(BooleanPlan& plan, SceneObject& tool, SceneObject& added) {
     const auto isOfOneKind = [](const Combined& pair) {
-        return pair.isCut && isEmpty(*pair.object) == isEmpty(*pair.partner);
+        const bool isCutAsRoom = isEmpty(*pair.object) || isRoom(*pair.object); // or a court
+        return pair.isCut && isCutAsRoom == isEmpty(*pair.partner);
     };
     bool isCutOut = false, isPart = false;
     for (const Combined& pair : plan.pairs) {

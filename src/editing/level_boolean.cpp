@@ -6,6 +6,7 @@
 
 #include "core/flip.h"
 #include "editing/joins.h"
+#include "editing/object_kind_commands.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
 #include "modelling/lost_walls.h"
@@ -79,7 +80,12 @@ private:
         return !contains(usedUp_, pair.object) && !contains(usedUp_, pair.partner);
     }
 
+    void takeAsSeen(SceneObject& object) {
+        if (!plan_.wish.has(&object)) kinds_.add(object);
+    }
+
     const BooleanPlan plan_;
+    KindsAsSeen kinds_;
     std::vector<Combined> pairs_; // that still meet
     bool areMet_ = false;
     Objects usedUp_;
@@ -178,6 +184,7 @@ Objects LevelBoolean::objectsToCut(SceneObject& tool) const {
 
 LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
     SceneObject &object = *pair.object, &partner = *pair.partner;
+    takeAsSeen(object), takeAsSeen(partner);
     if (plan_.isNew(pair))
         for (const auto& [one, other] : {std::pair(&object, &partner), {&partner, &object}})
             if (auto open = withDoorwaysOf(*other, *one))
@@ -207,6 +214,8 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
 
 LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& objects) {
     SceneObject& object = *objects[0];
+    takeAsSeen(tool);
+    for (SceneObject* one : objects) takeAsSeen(*one);
     const auto operation = BooleanOperation::subtract;
     auto pieces = csgBooleanObjects(object, tool, operation, {objects.begin() + 1, objects.end()},
                                     BooleanRoles::bCutsA);
@@ -253,6 +262,26 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
 }
 
 } // namespace
+
+bool isMergedBody(const SceneObject& one) {
+    return isEmpty(one) && !isRoom(one) &&
+           (!one.solid || !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
+}
+
+void KindsAsSeen::add(SceneObject& object) {
+    const SharedSolid& solid = object.solid;
+    // What lines a hole in a body is seen from within, too.
+    const auto isOpened = [](const Join& join) { return join.role != Join::Role::tool; };
+    if (!solid || std::ranges::none_of(solid->joins, isOpened)) return;
+    const bool isCourt = !isEmpty(object) && isRoom(object);
+    if (!isCourt && (!solid->isMixed || !isMergedBody(object))) return;
+    before_.emplace_back(&object, WorldKind(object.attribute));
+    setKindKeepingLook(object, isCourt ? kindInterior : kindExterior);
+}
+
+KindsAsSeen::~KindsAsSeen() {
+    for (const auto& [object, kind] : before_) setKindKeepingLook(*object, kind);
+}
 
 Result<CombinedInLevel> combineInLevel(const Combined& wish) {
     joinCopiesInTheirPlace();
