@@ -15,7 +15,6 @@
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
 #include "editor/editor_state.h"
-#include "formats/images/mean_colour.h"
 #include "modelling/bank_details.h"
 #include "modelling/lost_walls.h"
 #include "modelling/purify.h"
@@ -77,15 +76,8 @@ void putIntoBank(int place, std::unique_ptr<Object> object) {
 }
 
 void tellOfBankTextures(int place) {
-    if (!findBankObject(place)) return;
-    // A picture that was painted on or packed is still the same.
-    constexpr float sameColour = 0.02f;
-    for (const auto& [texture, stored] : editor.bankPictures[place]) {
-        const auto present = meanColourOf(theScene.textureSlots[texture]);
-        for (size_t k = 0; k < 3; ++k)
-            if (std::abs(present[k] - stored[k]) > sameColour)
-                return remark("Its textures show other pictures here than when it was stored.");
-    }
+    if (findBankObject(place) && !arePicturesStill(editor.bankPictures[place], theScene))
+        remark("Its textures show other pictures here than when it was stored.");
 }
 
 Result<void> getBankObject(int place) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "editing/bevelled_openings.h"
 #include "modelling/lost_walls.h"
 
 namespace korvane {
@@ -124,6 +123,45 @@ void addToolsInBoth(BooleanPlan& plan, SceneObject& from, SceneObject& to) {
         plan.pairs.push_back({&to, tool, true});
         plan.addChanged(*tool);
     }
+}
+
+constexpr float openingMargin = 1e-3f; // more than rounding takes
+
+// Turned inside out when the two are apart.
+Box placeOfOpening(const Combined& pair) {
+    const Box a = boxInWorld(*pair.object), b = boxInWorld(*pair.partner);
+    Box common;
+    for (int axis = 0; axis < 3; ++axis) {
+        common.low[axis] = std::max(a.low[axis], b.low[axis]);
+        common.high[axis] = std::min(a.high[axis], b.high[axis]);
+    }
+    return common.grown(openingMargin);
+}
+
+// Where two that are joined have been bevelled, their surfaces meet at the edge of the opening and
+// nowhere else. So that stays as it is, as long as neither of the two changes and nothing new is
+// joined there.
+void keepBevelledOpenings(BooleanPlan& plan) {
+    const auto isBevelled = [](const Object* one) { return one->solid && one->solid->isBevelled; };
+    std::vector<StayingOpening>& staying = plan.staying;
+    for (const Combined& pair : plan.pairs)
+        if ((isBevelled(pair.object) || isBevelled(pair.partner)) && !pair.isCut && pair.holds &&
+            !(pair == plan.wish))
+            staying.push_back({pair, placeOfOpening(pair)});
+    std::vector<StayingOpening> made;
+    if (!plan.isKnown && !staying.empty())
+        made.push_back({plan.wish, placeOfOpening(plan.wish).grown(-3 * openingMargin)});
+    for (size_t i = 0; i < made.size(); ++i)
+        std::erase_if(staying, [&](const StayingOpening& opening) {
+            const auto [object, partner, isCut, holds] = opening.pair;
+            if (!(made[i].pair.has(object) || made[i].pair.has(partner)) ||
+                !made[i].place.touches(opening.place))
+                return false;
+            plan.addChanged(*object);
+            plan.addChanged(*partner);
+            made.push_back(opening);
+            return true;
+        });
 }
 
 } // namespace

@@ -85,6 +85,9 @@ struct Stairs {
     int64_t steps;
     float turnRadius = -1, degreesPerStep = 0; // straight
 };
+Stairs stairsOf(const Measures& typed) {
+    return {2 * typed.x, typed.y, typed.z, typed.parameter / 2, typed.number};
+}
 
 Arguments given(const Stairs& stairs) {
     return given(stairs.length, stairs.stepThickness, stairs.width, stairs.height, stairs.steps,
@@ -173,23 +176,13 @@ const Primitive primitives[] = {
      },
      calls<buildTunnel>, kindInterior, neverRounded},
     {CommandId::createStairs, "CREATE STAIRS", "ADD STAIRS1", "ssssnff",
-     [](const Measures& typed) {
-         return given(Stairs{.length = 2 * typed.x,
-                             .stepThickness = typed.y,
-                             .width = typed.z,
-                             .height = typed.parameter / 2,
-                             .steps = typed.number});
-     },
-     calls<buildStairsMesh>},
+     [](const Measures& typed) { return given(stairsOf(typed)); }, calls<buildStairsMesh>},
     {CommandId::createTurningStairs, "CREATE TURNING STAIRS", "ADD STAIRS2", "ssssnff",
      [](const Measures& typed) {
-         return given(Stairs{.length = 2 * typed.x,
-                             .stepThickness = typed.y,
-                             .width = typed.z,
-                             .height = typed.parameter / 2,
-                             .steps = typed.number,
-                             .turnRadius = 0.75f * typed.z,
-                             .degreesPerStep = typed.degrees / float(typed.number)});
+         Stairs stairs = stairsOf(typed);
+         stairs.turnRadius = 0.75f * typed.z;
+         stairs.degreesPerStep = typed.degrees / float(typed.number);
+         return given(stairs);
      },
      calls<buildStairsMesh>},
     {CommandId::createSphere, "CREATE SPHERE", "ADD SPHERE", "sn", radiusAndCount,

@@ -144,6 +144,16 @@ std::map<int, std::array<float, 3>> picturesOf(const Scene& scene, const Object&
     return pictures;
 }
 
+bool arePicturesStill(const std::map<int, std::array<float, 3>>& pictures, const Scene& scene) {
+    constexpr float sameColour = 0.02f;
+    return std::ranges::all_of(pictures, [&](const auto& known) {
+        const auto present = meanColourOf(scene.textureSlots[known.first]);
+        return std::ranges::equal(present, known.second, [](float now, float then) {
+            return std::abs(now - then) <= sameColour;
+        });
+    });
+}
+
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look) {
     if (auto valid = checkSlotNumber(slot); !valid) return valid;

@@ -23,6 +23,8 @@ TextureLook lookOf(const TextureSlot& slot);
 
 // The mean colour of each texture that the object has.
 std::map<int, std::array<float, 3>> picturesOf(const Scene& scene, const Object& object);
+// One that was painted on or packed since is still the same.
+bool arePicturesStill(const std::map<int, std::array<float, 3>>& pictures, const Scene& scene);
 
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look = {});
