@@ -264,8 +264,10 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
 } // namespace
 
 bool isMergedBody(const SceneObject& one) {
-    return isEmpty(one) && !isRoom(one) &&
-           (!one.solid || !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
+    const bool isOfSeveral =
+        !one.solid || (one.solid->isMixed &&
+                       !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
+    return isEmpty(one) && isOfSeveral && !isRoom(one);
 }
 
 void KindsAsSeen::add(SceneObject& object) {
@@ -274,7 +276,7 @@ void KindsAsSeen::add(SceneObject& object) {
     const auto isOpened = [](const Join& join) { return join.role != Join::Role::tool; };
     if (!solid || std::ranges::none_of(solid->joins, isOpened)) return;
     const bool isCourt = !isEmpty(object) && isRoom(object);
-    if (!isCourt && (!solid->isMixed || !isMergedBody(object))) return;
+    if (!isCourt && !isMergedBody(object)) return;
     before_.emplace_back(&object, WorldKind(object.attribute));
     setKindKeepingLook(object, isCourt ? kindInterior : kindExterior);
 }
