@@ -1,5 +1,7 @@
 #include "core/flip.h"
 
+#include "core/solid.h"
+
 namespace korvane {
 
 Object duplicateObjectFlipped(const Object& source) {
@@ -21,6 +23,16 @@ void flipObjectFaces(Object& object, bool negateNormals) {
     for (Vertex& vertex : object.vertices) vertex.normal = -vertex.normal;
     for (MorphFrame& frame : object.morphFrames)
         for (MorphVertex& vertex : frame.vertices) vertex.normal = -vertex.normal;
+}
+
+std::shared_ptr<const Solid> flippedSolid(const std::shared_ptr<const Solid>& solid) {
+    if (!solid) return nullptr;
+    const auto make = [solid] {
+        Object mesh = copyWholeObject(solid->mesh());
+        flipObjectFaces(mesh, true);
+        return mesh;
+    };
+    return std::make_shared<const Solid>(make, *solid, flippedSolid(solid->openings));
 }
 
 } // namespace korvane

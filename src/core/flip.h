@@ -12,4 +12,7 @@ Object duplicateObjectFlipped(const Object& source);
 // so that a texture that goes by them appears mirrored.
 void flipObjectFaces(Object& object, bool negateNormals);
 
+// The same for a solid alone, when somebody needs it. Null for none.
+std::shared_ptr<const Solid> flippedSolid(const std::shared_ptr<const Solid>& solid);
+
 } // namespace korvane

@@ -2,15 +2,30 @@
 
 #include <algorithm>
 
+#include "core/box.h"
 #include "core/flip.h"
 #include "modelling/placed_solids.h"
+#include "modelling/primitives.h"
 
 namespace korvane {
 namespace {
 
-bool areJoined(const Object& a, const Object& b) {
-    const Join* join = joinWith(a, b);
-    return join && join->role == Join::Role::joined;
+// The rest of large rooms takes time: what there is of the solid within a block around the tool,
+// which shares no plane with that. All of it where the part would be most of it, or not closed.
+Object partAround(const PlacedSolid& tool, const Object& object) {
+    Object part = copyWholeObject(*placeOf(object));
+    const Object& mesh = (part.solid = solidOf(object))->mesh();
+    if (2 * facesNear(tool, object, mesh).faces.size() > mesh.faces.size()) return part;
+    const auto [low, high] = boundingBox(tool.solid->mesh());
+    const Vec3 size = (high - low) + Vec3{1, 1, 1} * (0.05f * lengthVec3(high - low));
+    Object block = buildBoxMesh(size.x, size.y, size.z);
+    for (Vertex& corner : block.vertices) corner.localPosition += (low + high) * 0.5f;
+    auto near = combineShapes({*tool.place, solidOf(block)}, PlacedSolid(object),
+                              cutPlan(KeptPart::inside));
+    if (!near || near->faces.empty()) return part;
+    moveToAxes(*near, *tool.place, object);
+    part.solid = std::make_shared<const Solid>(*std::move(near), *part.solid);
+    return part;
 }
 
 } // namespace
@@ -26,9 +41,11 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool,
     };
     // Two houses side by side both have a wall where they touch. Joined ones have none there.
     const auto standsAlone = [&](const Object& body) {
-        return !others.empty() && !areJoined(body, object) &&
-               std::ranges::none_of(others,
-                                    [&](const Object* other) { return areJoined(body, *other); });
+        const auto isJoined = [&](const Object* other) {
+            const Join* join = joinWith(body, *other);
+            return join && join->role == Join::Role::joined;
+        };
+        return !others.empty() && !isJoined(&object) && std::ranges::none_of(others, isJoined);
     };
     // What is left of the tool takes the corners of one object after the other.
     std::optional<Object> wall;
@@ -48,12 +65,10 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool,
         }
         return both;
     };
+    const PlacedSolid place(tool, solid ? solid : solidOf(tool));
     Object all;
-    if (!others.empty()) {
-        all = copyWholeObject(*placeOf(object));
-        all.solid = solidOf(object);
-    }
-    for (const Object* other : others) all.solid = uniteSolids(all, *other);
+    if (!others.empty()) all = partAround(place, object);
+    for (const Object* other : others) all.solid = uniteSolids(all, partAround(place, *other));
     auto pieces = cut(object, others.empty() ? shapeOf(object) : all.solid->mesh());
     if (!pieces) return pieces;
     std::optional<Object>& left = pieces->b;
@@ -73,8 +88,9 @@ Result<BooleanPieces> cutOut(const Object& object, const Object& tool,
             if (const auto more = surfaceWithout(*bare, *left)) appendMesh(*more, *left);
     }
     // What lines the hole looks as the object does.
-    left->solid = solid;
-    if (isRoom(object) == isRoom(tool)) flipObjectFaces(*left, true);
+    const bool isTurned = isRoom(object) == isRoom(tool);
+    if (isTurned) flipObjectFaces(*left, true);
+    left->solid = isTurned ? flippedSolid(solid) : solid;
     left->cutsAsSolid = false;
     for (const auto& [body, itsSolid] : known)
         left->solid = withJoin(left->solid, tool, *itsSolid, *body, Join::Role::tool);
