@@ -27,6 +27,9 @@ struct BooleanPieces {
     std::vector<OfOther> others = {}; // of those that were handed in, the ones that were cut, too
 };
 
+enum class BooleanRoles { joined, aCutsB, bCutsA };
+BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
+
 // What the three commands do with the solids depends on the `attribute` of the objects, a room
 // (0) or a massive body (any other value):
 //
@@ -49,9 +52,6 @@ struct BooleanPieces {
 // objects without faces and those that cross themselves where they cut. The operands are never
 // changed.
 //
-enum class BooleanRoles { joined, aCutsB, bCutsA };
-BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
-
 // A tool may stand in several objects that are joined: those among the `others` are cut by it, too.
 // Two that were combined before keep their roles, whatever kind they have got since.
 Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
