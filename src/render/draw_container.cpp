@@ -35,11 +35,6 @@ int selectTexture(const RenderDevice& device, const ContainerPart& part, PartTex
     return select ? select(part) : ownTexture(number);
 }
 
-// White would lean towards one corner, and light that comes from the other would be lost.
-int reliefOrFlat(const RenderDevice& device, int slot) {
-    return getGpuTexture(device.textureTable, slot) ? slot : flatReliefSlot;
-}
-
 // --- Drawing ------------------------------------------------------------------------------------
 
 // Null for a container that keeps its shape.
@@ -461,8 +456,10 @@ void ContainerDrawing::drawChosenParts() {
     const int chosen = device.settings.partPasses;
     withOpaque = chosen < 2 || chosen == 4;
     withBlended = chosen != 0;
+    // Other effects draw solid surfaces, and may put them elsewhere than the vertices are.
+    const VertexBufferContainer* source = effectSource();
     const bool isSeenThrough = chosen % 2 != 0 && d3d.renderState(RS_ZWRITEENABLE) &&
-                               !device.depthOnly &&
+                               !device.depthOnly && (!source || source->handsOnAlpha) &&
                                std::ranges::any_of(container.parts, &ContainerPart::blendMode);
     // What mirrors its surroundings is clear whatever its texture.
     const bool barsComeFirst = !has(environmentMapped);
@@ -487,6 +484,8 @@ void ContainerDrawing::drawChosenParts() {
 void ContainerDrawing::hideBehindSolidTexels() const {
     const bool comesFirst = device.settings.partPasses == 5;
     const int textureBefore = device.stage0Texture;
+    const auto kept = [&](RenderState state) { return std::pair{state, d3d.renderState(state)}; };
+    const std::array alphaTest{kept(RS_ALPHATESTENABLE), kept(RS_ALPHAREF), kept(RS_ALPHAFUNC)};
     const auto ownAlpha = has(withAlpha) ? TOP_MODULATE : TOP_SELECTARG1;
     for (const TextureStageState operation : {TSS_COLOROP, TSS_ALPHAOP})
         d3d.setTextureStageState(0, operation, ownAlpha);
@@ -508,7 +507,7 @@ void ContainerDrawing::hideBehindSolidTexels() const {
     setTextureStage0(device, textureBefore);
     for (const TextureStageState operation : {TSS_COLOROP, TSS_ALPHAOP})
         d3d.setTextureStageState(0, operation, device.stage0ColourOp);
-    d3d.setRenderState(RS_ALPHATESTENABLE, 0);
+    for (const auto [state, value] : alphaTest) d3d.setRenderState(state, value);
     d3d.setRenderState(RS_COLORWRITEENABLE, 1);
 }
 
@@ -525,6 +524,11 @@ void ContainerDrawing::leaveStages() const {
 }
 
 } // namespace
+
+// White would lean towards one corner, and light that comes from the other would be lost.
+int reliefOrFlat(const RenderDevice& device, int slot) {
+    return getGpuTexture(device.textureTable, slot) ? slot : flatReliefSlot;
+}
 
 void drawCurrentContainer(RenderDevice& device) {
     VertexBufferContainer* const container = device.currentContainer;

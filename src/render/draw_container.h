@@ -7,6 +7,7 @@ namespace korvane {
 
 // A texture slot: the relief of white faces, and of all whose own bump map is missing.
 constexpr int flatReliefSlot = textureSlots::white + textureSlots::bumpMaps;
+int reliefOrFlat(const RenderDevice& device, int slot);
 
 // Draws device.currentContainer with the transforms, lights, textures and modes that are set.
 void drawCurrentContainer(RenderDevice& device);

@@ -70,8 +70,8 @@ void setVegetalEffectParams(Scene& scene, const Vegetal& vegetal, const VegetalG
         if (container.vertexCount == 0) continue;
         setRenderMode(device, level < leaves ? alphaTestOff : alphaTestOn);
         const size_t textures = std::min<size_t>(level, params.textures.size() - 1);
-        setContainerEffectTexture(container, "Bump",
-                                  params.bumps[textures] + textureSlots::bumpMaps);
+        const int relief = params.bumps[textures] + textureSlots::bumpMaps;
+        setContainerEffectTexture(container, "Bump", reliefOrFlat(device, relief));
         setContainerEffectTexture(container, "Tex", params.textures[textures]);
         setContainerEffectVector3(container, "Camera", camera);
         setContainerEffectVector3(container, "Light", light);

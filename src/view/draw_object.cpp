@@ -58,6 +58,15 @@ private:
     void markVertices(bool onlySelected, float size, float nearer, Colour colour) const;
 };
 
+// Lines that lie on a mesh are seen when they come closer to the eye by a small part of the way.
+void drawNearer(RenderDevice& device, float part) {
+    flushQuadBatch(device);
+    Matrix4 projection = device.projectionMatrix;
+    projection[10] += (projection[10] - 1) * part;
+    projection[14] += projection[14] * part;
+    device.d3dDevice->setTransform(TS_PROJECTION, projection.m);
+}
+
 void ObjectDrawing::mesh(bool wireframe, RenderPreset parts) const {
     setRenderMode(device, ownCulling);
     if (!object.viewBuffer) return;
@@ -65,7 +74,12 @@ void ObjectDrawing::mesh(bool wireframe, RenderPreset parts) const {
     device.d3dDevice->setRenderState(RS_FILLMODE, wireframe ? FILL_WIREFRAME : FILL_SOLID);
     object.viewBuffer->referencePosition = editor.cameraEye;
     device.currentContainer = object.viewBuffer.get();
+    // As in the lit view, a floor shows before the ground that it lies on.
+    const bool isGround =
+        ownCulling.value == cullClockwise.value && object.attribute == kindExterior;
+    if (isGround) drawNearer(device, -5e-5f);
     drawCurrentContainer(device);
+    if (isGround) drawNearer(device, 0);
     device.d3dDevice->setRenderState(RS_FILLMODE, FILL_SOLID);
     setRenderMode(device, partsAll);
 }
@@ -77,15 +91,6 @@ float ObjectDrawing::wireStrength() const {
     const float radius = device.focalLength * object.boundingRadius / std::max(distance, 0.1f);
     const float spacing = 3.5f * radius / std::sqrt(float(object.faces.size()));
     return std::clamp(spacing / clearSpacing, 0.1f, 1.0f);
-}
-
-// Lines that lie on a mesh are seen when they come closer to the eye by a small part of the way.
-void drawNearer(RenderDevice& device, float part) {
-    flushQuadBatch(device);
-    Matrix4 projection = device.projectionMatrix;
-    projection[10] += (projection[10] - 1) * part;
-    projection[14] += projection[14] * part;
-    device.d3dDevice->setTransform(TS_PROJECTION, projection.m);
 }
 
 // The near walls of a room are not drawn, and the wire in their place does not hide its inside.

@@ -10,6 +10,7 @@
 
 #include "core/light.h"
 #include "core/object_geometry.h"
+#include "core/object_kinds.h"
 #include "editing/tools/view_edit_tool.h"
 #include "editor/current_object.h"
 #include "editor/editor_state.h"
@@ -91,14 +92,19 @@ void forEachDrawnObject(Scene& scene, const Draw& draw) {
 
 void drawObjects(Scene& scene, bool withMarks) {
     RenderDevice& device = *scene.renderDevice;
+    std::vector<int> projectors; // their glow has no depth, and what comes later would cover it
     forEachDrawnObject(scene, [&](SceneObject& object, int number, bool added) {
         if (added)
             drawAddedEditorObject(device, object, number, withMarks);
         else if (isDrawnSkinned(object))
             drawFigure(scene, object);
+        else if (object.attribute == kindProjector)
+            projectors.push_back(number);
         else
             drawEditorObject(device, object, number, withMarks);
     });
+    for (const int number : projectors)
+        drawEditorObject(device, *scene.worldObjects[number], number, withMarks);
     setRenderMode(device, cullCounterClockwise);
     drawClones(scene);
 }

@@ -457,6 +457,19 @@ TEST_F(DrawTest, PartsAreBlendedAfterTheOpaqueOnes) {
     }
 }
 
+TEST_F(DrawTest, BlendedPartsLeaveTheAlphaTestAsItIs) {
+    texture(1, {1, 1, 1}, 0.4f);
+    Object object = wall();
+    for (Face& face : object.faces) face.texture = 1, face.selectMark = 1;
+    const auto container = buildObjectRenderBuffers(device, object, withColour | withUv);
+    begin();
+    setRenderMode(device, partsAll);
+    for (const int value : {int{modeOn}, int{modeGreater}, 128})
+        setRenderMode(device, alphaTestReference(value));
+    for (int i = 0; i < 2; ++i) draw(*container);
+    EXPECT_EQ(pixel(90, 70) & 0xffffff, 0u);
+}
+
 TEST_F(DrawTest, EffectsOfTheirOwnGetTheTexturesOfEachPart) {
     VertexBufferContainer holder;
     EXPECT_FALSE(loadContainerEffect(device, holder, "[PASS0] nothing").ok());

@@ -11,6 +11,7 @@
 #include "editor/open_scene.h"
 #include "editor/settings.h"
 #include "formats/images/png.h"
+#include "lighting/lighting_run.h"
 #include "modelling/primitives.h"
 #include "platform/files.h"
 #include "render/bitmap_font.h"
@@ -20,6 +21,7 @@
 #include "render/textures.h"
 #include "scene/clones.h"
 #include "scene/draw_vegetal.h"
+#include "scene/scene_device.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -265,6 +267,15 @@ TEST_F(ViewTest, APlantStandsAtItsPlaceNearAndFar) {
     }
 }
 
+TEST_F(ViewTest, TheFirstLightingChangesNoTrunkWhileEditing) {
+    ASSERT_TRUE(openSceneDevice(theRenderDevice, 640, 480).ok());
+    add({});
+    ASSERT_TRUE(buildVegetal(theScene.vegetals.emplace_back(), false).ok());
+    const Picture before = paint();
+    ASSERT_TRUE(lightScene(theScene).ok());
+    EXPECT_TRUE(paint() == before);
+}
+
 TEST_F(ViewTest, LeavesLookTheSameOnPlantsWithoutBranchesToReplace) {
     editor.gridVisible = false;
     add({});
@@ -316,6 +327,45 @@ TEST_F(ViewTest, AWireframeLeavesTheSelectionSolid) {
     EXPECT_LT(drawn(), solid / 2);
     editor.secondObjectIndex = 1;
     EXPECT_EQ(drawn(), solid);
+}
+
+TEST_F(ViewTest, AFloorHidesTheGroundThatItLiesOn) {
+    editor.gridVisible = false;
+    add(buildTexturedBoxMesh(8, 4, 8), {0, -2, 0}, kindInterior);
+    const Picture alone = paint();
+    TextureSlot& black = theScene.textureSlots[1] = whiteTextureSlot(4);
+    std::ranges::fill(black.pixels, uint8_t(0));
+    uploadTexture(theScene, 1);
+    setAllFacesTexture(add(buildTexturedBoxMesh(40, 2, 40), {0, 1, 0}, kindExterior), 1);
+    const Picture onGround = paint();
+    int torn = 0;
+    for (float x = -3.5f; x < 4; x += 0.25f)
+        for (float z = -3.5f; z < 4; z += 0.25f) {
+            const Vec2 at = Camera().pixel({x, 0, z});
+            const size_t pixel = size_t(at.y) * theRenderDevice.width + size_t(at.x);
+            torn += onGround.at(pixel) != alone.at(pixel);
+        }
+    EXPECT_EQ(torn, 0);
+}
+
+TEST_F(ViewTest, APictureOnAWallIsSeenFromAfar) {
+    editor.gridVisible = false;
+    editor.cameraDistance = 120;
+    editor.cameraYaw = editor.cameraPitch = 0;
+    editor.currentObjectIndex = -1;
+    add(buildTexturedBoxMesh(60, 30, 200), {0, 0, 100}, kindInterior);
+    TextureSlot& black = theScene.textureSlots[1] = whiteTextureSlot(4);
+    std::ranges::fill(black.pixels, uint8_t(0));
+    uploadTexture(theScene, 1);
+    const int blackBefore = count(paint(), 0);
+    setAllFacesTexture(add(buildTexturedBoxMesh(6, 6, 0.02f), {}, kindPlain), 1);
+    EXPECT_GT(count(paint(), 0), blackBefore + 300);
+}
+
+TEST_F(ViewTest, AProjectorGlowsWhateverWasMadeAfterIt) {
+    add(buildTexturedBoxMesh(0.1f, 0.1f, 0.1f), {0, -2, 0}, kindProjector);
+    add(buildTexturedBoxMesh(8, 4, 8), {0, -2, 0}, kindInterior);
+    EXPECT_GT(count(paint(), 0xff0000), 500);
 }
 
 TEST_F(ViewTest, AGlassCloneLooksAsItsObjectDoesBeforeOtherGlass) {

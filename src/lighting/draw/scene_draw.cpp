@@ -92,7 +92,11 @@ void drawPanesAndGlass(const SceneImage& image, bool withStencilShadows) {
             panes.add(*placed.object, placed.placement, [&image, &placed](RenderPreset parts) {
                 if (parts == partsAsBars && placed.object->attribute == kindGlass) return;
                 setRenderMode(image.device, parts);
+                // The colours of bars lie at the depth of these, which a mirror rounds otherwise.
+                const bool mayMiss = image.drawingReflection && parts == partsAsPanes;
+                setRenderMode(image.device, slopeDepthBias(mayMiss));
                 drawAddedObject(image, placed); // glass ends in the base state
+                setRenderMode(image.device, slopeDepthBias(0));
             });
     panes.draw(image.withParticles && !image.drawingReflection);
     setBaseState(image);

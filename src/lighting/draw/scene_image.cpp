@@ -74,6 +74,7 @@ SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hi
         image.cells.push_back({&object, placement, hides,
                                !hides && isLightable(object) && object.attribute != kindProjector});
     }
+    const bool areOnlyRoomsMarked = hidden.size() <= scene.worldObjects.size();
     size_t number = scene.worldObjects.size();
     for (const auto& object : scene.addedObjects) {
         const Matrix4 placement = currentPlacement(*object).positions;
@@ -81,7 +82,10 @@ SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hi
             object->cellIndex >= scene.worldObjectCount())
             object->cellIndex = findCameraCell(scene, rowOf(placement, 3));
         const int cell = std::max(object->cellIndex, noCell);
-        if (!isHidden(*object, number++) && (cell == noCell || scene.worldObjects[cell]->visible))
+        const bool goesWithRoom =
+            cell != noCell &&
+            (areOnlyRoomsMarked ? image.cells[cell].isHidden : !scene.worldObjects[cell]->visible);
+        if (!isHidden(*object, number++) && !goesWithRoom)
             image.added.push_back(placeAddedObject(scene, *object, placement, cell));
     }
     applyViewTest(image);

@@ -71,8 +71,8 @@ struct SceneImage {
 };
 
 // `hidden` marks the world objects, then the added objects, that the user has taken out of the
-// view. It may be empty. A room that is not `visible` takes with it what it holds. Measures anew
-// what has moved since the last picture.
+// view. It may be empty, or end with the world objects: then they take with them what they hold, as
+// a room does that is not `visible`. Measures anew what has moved since the last picture.
 SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hidden = {});
 
 // The same scene as it is seen through the `baseMatrix` of the device.

@@ -19,26 +19,38 @@ namespace {
 
 constexpr float sunDistance = 50, farthestSunShadow = 100;
 
-bool hasFirstLight(const ContainerPart& part) { return part.layer % 2 == 1; }
+bool hasLight(const ContainerPart& part, int slot) { return (part.layer >> slot & 1) != 0; }
 
 // The entries of a face lie at one place of consecutive pages. Page 0 is the ambient light.
-int remapLitLayerTexture(const ContainerPart& part) {
-    if (part.lightmapTexture == 0 || !hasFirstLight(part)) return part.lightmapTexture;
-    return part.layer == 1 ? 0 : part.lightmapTexture - 1;
+int pageWithoutLight(const ContainerPart& part, int slot) {
+    if (part.lightmapTexture == 0 || !hasLight(part, slot)) return part.lightmapTexture;
+    return part.layer == 1 << slot ? 0 : part.lightmapTexture - (1 << slot);
 }
+
+// Of the light whose shadows fall on the cell: the first one, but within a house the next, as the
+// sun comes first there and reaches no wall.
+int slotOfShadows(const SceneObject& cell) {
+    const auto& buffers = cell.litBuffers.render;
+    return cell.attribute == kindInterior && cell.lightIndices[0] == dayLight && buffers &&
+           std::ranges::none_of(buffers->parts,
+                                [](const ContainerPart& part) { return hasLight(part, 0); });
+}
+
+int lightOfShadows(const SceneObject& cell) { return cell.lightIndices[slotOfShadows(cell)]; }
 
 // The last of the first three lights of its cell that is nearer than the first.
 int chooseShadowLight(const SceneImage& image, const PlacedObject& placed) {
     if (placed.sunLit || placed.cell == noCell) return dayLight;
-    const auto& slots = image.cells[placed.cell].object->lightIndices;
+    const SceneObject& cell = *image.cells[placed.cell].object;
     const auto distanceTo = [&](int light) {
         constexpr float nowhere = 1e7f;
         if (light < 0 || light >= image.device.lightCount) return nowhere;
         return lengthVec3(placed.position - image.device.renderLights[light].position);
     };
-    int best = slots[0];
-    for (int k = 1; k < layeredSlotCount; ++k)
-        if (distanceTo(slots[k]) < distanceTo(slots[0])) best = slots[k];
+    const int first = lightOfShadows(cell);
+    int best = first;
+    for (const int light : std::span(cell.lightIndices).first(layeredSlotCount))
+        if (distanceTo(light) < distanceTo(first)) best = light;
     return best < image.device.lightCount ? best : noLight;
 }
 
@@ -206,11 +218,14 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     if (!device.hasStencil) return;
     beginShadowedRedraw(device);
     setRenderMode(device, slopeDepthBias(0)); // the same vertices lie at the same depth
-    device.partTextureSelectors[lightPage] = remapLitLayerTexture;
-    device.partFilter = hasFirstLight;
     for (const int number : cells) {
         const PlacedCell& cell = image.cells[number];
         if (!cell.isInView || !cell.object->litBuffers.render) continue;
+        const int slot = slotOfShadows(*cell.object);
+        device.partTextureSelectors[lightPage] = [slot](const ContainerPart& part) {
+            return pageWithoutLight(part, slot);
+        };
+        device.partFilter = [slot](const ContainerPart& part) { return hasLight(part, slot); };
         setRenderMode(device, hasMirror(*cell.object) ? partsAll : partsOpaque);
         drawWorldObject(image, cell);
     }
@@ -226,7 +241,7 @@ void drawShadowOnCells(const SceneImage& image, int light, const ShadowCaster& c
     std::vector<int> receivers;
     for (int i = 0; i < int(image.cells.size()); ++i) {
         const PlacedCell& cell = image.cells[i];
-        if (cell.isInView && cell.object->lightIndices[0] == light &&
+        if (cell.isInView && lightOfShadows(*cell.object) == light &&
             shadow.reaches(worldBoxOf(*cell.object)))
             receivers.push_back(i);
     }
@@ -241,7 +256,7 @@ void drawStencilShadows(const SceneImage& image) {
     std::map<int, LightGroup> groups;
     if (image.cells.empty()) groups[dayLight];
     for (int i = 0; i < int(image.cells.size()); ++i) {
-        const int light = image.cells[i].object->lightIndices[0];
+        const int light = lightOfShadows(*image.cells[i].object);
         if (light == noLight || !image.cells[i].isShown) continue;
         // With none of its cells in view, a light still throws shadows on added objects.
         LightGroup& group = groups[light];

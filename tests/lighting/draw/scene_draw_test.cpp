@@ -97,6 +97,22 @@ TEST_F(LitStage, TheShadowOfACrateReachesTheWalls) {
     }
 }
 
+TEST_F(LitStage, AHouseAroundARoomTakesNoShadowsAway) {
+    int inShadow[2];
+    for (const bool isInHouse : {false, true}) {
+        resetScene(theScene);
+        addBox(theScene, kindInterior, {0, -2.5f, 0}, {8, 4, 7});
+        if (isInHouse) addBox(theScene, kindExterior, {0, -2.5f, 0}, {10, 5, 9});
+        addLamp(theScene, {-2, -3.6f, -1});
+        addCrate({0, -1.4f, 0.5f}, 1.2f);
+        light();
+        const Vec3 eye{-3, -4, -3};
+        inShadow[isInHouse] = countDifferent(shoot(eye, {}), shoot(eye, {}, false));
+    }
+    EXPECT_GT(inShadow[0], 1000);
+    EXPECT_EQ(inShadow[1], inShadow[0]);
+}
+
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     // With bumps, even a clear surface takes some light.
     DeviceEffect& lightmaps = *findBuiltinEffect(device, lightmapEffect)->effect;
@@ -265,6 +281,23 @@ TEST_F(LitStage, ALakeMirrorsNothingThatLiesUnderIt) {
         EXPECT_GT(countDifferent(withBed, Picture(withBed.size())), 1500);
         EXPECT_EQ(countDifferent(withBed, shoot(eye, target, false)), 0) << o.x;
     }
+}
+
+TEST_F(LitStage, ALakeMirrorsTheBarsOfAFenceWhole) {
+    constexpr float height = 0.7f;
+    polish(addWorldObject(theScene, groundOf(60, {0, height, 0})), height);
+    SceneObject& fence = addCrate({0.2f, height - 1.1f, 1}, 1.4f, kindFixed);
+    fence.rotation.y = 25;
+    paint(fence, 1, {0, 250, 0, 255});
+    theScene.textureSlots[1].hasAlpha = true;
+    uploadTexture(theScene, 1);
+    std::vector<Picture> pictures;
+    for (const uint8_t mark : {opaquePart, alphaPart}) {
+        for (Face& face : fence.faces) face.selectMark = mark;
+        light();
+        pictures.push_back(shoot({-1.7f, height - 2, -3}, {0, height, 0}, false));
+    }
+    EXPECT_LT(countDifferent(pictures[0], pictures[1], 30), 20);
 }
 
 TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
@@ -483,6 +516,21 @@ TEST_F(LitStage, FrozenParticlesAreSeenBehindAPane) {
     EXPECT_GT(colourAt(shoot(eye, {}), {}).x, alone.x + 20);
 }
 
+TEST_F(LitStage, TheNearTuftOfGrassHidesTheFarOne) {
+    std::vector<Picture> pictures;
+    for (const bool isNearFirst : {true, false}) {
+        auto& lawn = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+        lawn.capacity = 2;
+        for (const bool isNear : {isNearFirst, !isNearFirst})
+            addImpostorParticle(lawn, {0, 0, isNear ? 0.0f : 2.0f},
+                                isNear ? Vec3{1, 0, 0} : Vec3{0, 1, 0}, textureSlots::white);
+        buildStaticParticleMesh(lawn);
+        pictures.push_back(shoot({0, -1, -4}, {0, -1, 0}));
+    }
+    EXPECT_GT(std::ranges::count(pictures[0], pictures[0][width * height / 2 + width / 2]), 1000);
+    EXPECT_EQ(countDifferent(pictures[0], pictures[1]), 0);
+}
+
 TEST_F(LitStage, ThroughGlowingThingsOthersAreSeen) {
     const auto addGlow = [](Vec3 position, int16_t texture, std::array<uint8_t, 4> colour) {
         SceneObject& crate = addCrate(position, 1, kindFixed);
@@ -643,6 +691,14 @@ TEST_F(LitStage, ShowsACrateWhereverItCanBeSeen) {
         crate.visible = false;
         EXPECT_GT(seen.x - colourAt(shoot(eye, place), place).x, 10) << what;
     }
+}
+
+TEST_F(LitStage, AHiddenRoomTakesItsThingsAlongUnlessTheyHaveMarksOfTheirOwn) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {8, 4, 8});
+    addCrate({0, -1, 0});
+    light();
+    EXPECT_EQ(prepareSceneImage(theScene, {}, {true}).added.size(), 0u);
+    EXPECT_EQ(prepareSceneImage(theScene, {}, {true, false}).added.size(), 1u);
 }
 
 TEST_F(LitStage, TheViewTestsChangeNoPicture) {
