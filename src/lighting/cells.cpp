@@ -1,6 +1,7 @@
 #include "lighting/cells.h"
 
-#include <optional>
+#include <array>
+#include <limits>
 
 #include "core/face_hits.h"
 #include "core/object_kinds.h"
@@ -12,7 +13,8 @@ namespace {
 
 constexpr float airOverExterior = 4;
 constexpr float viewMargin = 2.5f, outdoorViewMargin = 6;
-constexpr float farthestCell = 1e7f, farthestCrossing = 1000;
+constexpr float farthestCell = 1e7f;
+constexpr float hair = 1e-3f;
 
 Box raised(Box box, float by) {
     box.low.y -= by;
@@ -35,8 +37,9 @@ int cheapestCell(const Scene& scene, Fits fits, Cost costOf) {
     float least = farthestCell;
     for (int i = 0; i < scene.worldObjectCount(); ++i) {
         const SceneObject& cell = *scene.worldObjects[i];
-        if (cell.vertices.empty() || !fits(cell, worldBoxOf(cell))) continue;
-        if (const float cost = costOf(cell); cost < least) least = cost, best = i;
+        const float cost = costOf(cell);
+        if (!cell.vertices.empty() && cost < least && fits(cell, worldBoxOf(cell)))
+            least = cost, best = i;
     }
     return best;
 }
@@ -50,6 +53,52 @@ int nearestCell(const Scene& scene, Vec3 p, Fits fits) {
 int orNearest(int cell, const Scene& scene, Vec3 p) {
     return cell != noCell ? cell
                           : nearestCell(scene, p, [](const Object&, const Box&) { return true; });
+}
+
+// What hangs half in the wall of a room is within, and stands on the floor, not on the ceiling
+// below it. What touches a body is beside it. Aside, too, as edges lie on a grid, where a line
+// meets several faces at once.
+Vec3 offTheWalls(const Object& cell, Vec3 p) {
+    const Vec3 inwards = (centreOf(worldBoxOf(cell)) - p) * hair;
+    const Vec3 aside{0.03f * hair, 0, 0.07f * hair};
+    return p + aside +
+           (cell.attribute == kindInterior ? Vec3{inwards.x, -2 * hair, inwards.z} : -inwards);
+}
+
+// Whether most lines along the axes come to its walls from within, as some may be open. Floor and
+// ceiling count twice: where corridors cross, there is nothing else. A body may show any side, but
+// what is only under an arch is not within.
+bool isWithinWalls(const Object& cell, Vec3 p) {
+    constexpr float nowhere = std::numeric_limits<float>::infinity();
+    const bool isRoom = cell.attribute == kindInterior;
+    std::array<std::array<float, 6>, 2> ways; // to the nearest face seen from without, from within
+    for (auto& way : ways) way.fill(nowhere);
+    for (const Face& face : cell.faces) {
+        const Vec3 a = cell.corner(face, 0).worldPosition - p;
+        const Vec3 b = cell.corner(face, 1).worldPosition - p;
+        const Vec3 c = cell.corner(face, 2).worldPosition - p;
+        const auto isAside = [&](int axis) {
+            return a[axis] > 0 ? b[axis] > 0 && c[axis] > 0 : b[axis] < 0 && c[axis] < 0;
+        };
+        if (isAside(0) ? isAside(1) || isAside(2) : isAside(1) && isAside(2)) continue; // most
+        const Vec3 ab = crossVec3(a, b), bc = crossVec3(b, c), ca = crossVec3(c, a);
+        const Vec3 area = ab + bc + ca;
+        const float height = dotVec3(a, area) / lengthVec3(area);
+        for (int axis = 0; axis < 3; ++axis) {
+            const float size = area[axis];
+            if (ab[axis] * size <= 0 || bc[axis] * size <= 0 || ca[axis] * size <= 0) continue;
+            if (isRoom && std::abs(height) < hair) return true; // a picture half in the wall
+            const float way = dotVec3(a, area) / size;
+            float& nearest = ways[height > 0][2 * axis + (way > 0)];
+            nearest = std::min(nearest, std::abs(way));
+        }
+    }
+    int walls = 0;
+    for (int side = 0; side < 6; ++side) {
+        const float outer = ways[0][side], inner = ways[1][side];
+        if (inner < outer + hair || (!isRoom && outer < nowhere)) walls += side / 2 == 1 ? 2 : 1;
+    }
+    return walls >= (isRoom ? 4 : 5);
 }
 
 // The box of a turned room reaches into its neighbours. Where boxes overlap, this decides.
@@ -67,61 +116,14 @@ bool isBetweenWalls(const Object& cell, Vec3 p) {
            (hasWallTowards({p.x, p.y, box.low.z}) && hasWallTowards({p.x, p.y, box.high.z}));
 }
 
-float heightOfFloor(const Object& cell) { return -worldBoxOf(cell).high.y; }
-
-// What hangs half in a wall has its position on the side of the box, and so in none.
-int findRoomTouching(const Scene& scene, Vec3 p) {
-    constexpr float hair = 1e-3f;
-    const auto touches = [&](const SceneObject& cell, const Box& box) {
-        return isLightable(cell) && cell.attribute == kindInterior &&
-               isInsideBox(p, box.grown(hair));
-    };
-    return cheapestCell(scene, touches, heightOfFloor);
-}
-
-// Of several, the one with the lowest floor.
-int findRoomAround(const Scene& scene, Vec3 p, float airAbove) {
-    const auto holds = [&](const SceneObject& cell, const Box& box) {
-        return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, airAbove));
-    };
-    const int room = cheapestCell(scene, holds, heightOfFloor);
-    if (room == noCell) return noCell;
-    const SceneObject& lowest = *scene.worldObjects[room];
-    const int other = cheapestCell(
-        scene,
-        [&](const SceneObject& cell, const Box& box) {
-            return &cell != &lowest && holds(cell, box) && isOverOrUnderFace(cell, p);
-        },
-        heightOfFloor);
-    return other == noCell || isOverOrUnderFace(lowest, p) ? room : other;
-}
-
-// Whether the way meets a face of the exterior before one of the room; nothing when it misses one
-// of the two.
-std::optional<bool> meetsExteriorFirst(const Object& room, const Object& exterior, Vec3 from,
-                                       Vec3 to) {
-    const auto inside = findFirstFaceHit(room, from, to, from);
-    const auto outside = inside ? findFirstFaceHit(exterior, from, to, from) : std::nullopt;
-    if (!outside) return {};
-    const float toRoom = lengthVec3(inside->point - from);
-    const float toExterior = lengthVec3(outside->point - from);
-    if (std::max(toRoom, toExterior) > farthestCrossing) return {};
-    return toExterior < toRoom;
-}
-
-bool isOutdoors(const Object& room, const Object& exterior, Vec3 p) {
-    const bool isRoomNearer = lengthVec3(room.position - p) < lengthVec3(exterior.position - p);
-    const Object& nearer = isRoomNearer ? room : exterior;
-    const Vec3 q = nearer.position;
-    if (const auto first = meetsExteriorFirst(room, exterior, p, q)) return *first;
-
-    const Box box = worldBoxOf(nearer);
-    const Vec3 low = box.low * 0.85f + q * 0.15f, high = box.high * 0.85f + q * 0.15f;
-    const Vec2 probes[]{{low.x, low.z}, {high.x, low.z}, {low.x, high.z}, {high.x, high.z},
-                        {low.x, q.z},   {high.x, q.z},   {q.x, low.z},    {q.x, high.z}};
-    return std::any_of(std::begin(probes), std::end(probes), [&](Vec2 probe) {
-        return meetsExteriorFirst(room, exterior, p, {probe.x, q.y, probe.y}).value_or(false);
-    });
+// Whether an exterior, like the roof of a house, lies between the point and the room below it.
+bool isOverRoof(const Scene& scene, const Object& room, Vec3 viewpoint) {
+    const Vec3 p = offTheWalls(room, viewpoint);
+    const auto below = findFirstFaceHit(room, p, {p.x, worldBoxOf(room).high.y + 1, p.z}, p);
+    return below && firstCell(scene, [&](const SceneObject& cell, const Box& box) {
+                        return isLightable(cell) && isExterior(cell) && isOverFootprint(p, box) &&
+                               findFirstFaceHit(cell, p, below->point - Vec3{0, 2 * hair, 0}, p);
+                    }) != noCell;
 }
 
 } // namespace
@@ -152,13 +154,14 @@ int findAddedObjectCell(const Scene& scene, Vec3 position) {
 }
 
 int findCellAtPoint(const Scene& scene, Vec3 point) {
-    const auto holds = [&](const Object& cell, const Box& box) {
-        return !isExterior(cell) && isInsideBox(point, box);
+    const auto findRoom = [&](auto holds) {
+        return firstCell(scene, [&](const Object& cell, const Box& box) {
+            const Vec3 inside = offTheWalls(cell, point);
+            return !isExterior(cell) && isInsideBox(inside, box) && holds(cell, inside);
+        });
     };
-    int found = firstCell(scene, [&](const Object& cell, const Box& box) {
-        return holds(cell, box) && isOverOrUnderFace(cell, point);
-    });
-    if (found == noCell) found = firstCell(scene, holds);
+    int found = findRoom(isWithinWalls);
+    if (found == noCell) found = findRoom(isOverOrUnderFace);
     if (found == noCell)
         found = firstCell(scene, [&](const Object& cell, const Box& box) {
             return isExterior(cell) && isInsideBox(point, raised(box, airOverExterior));
@@ -171,20 +174,43 @@ int findCellAtPoint(const Scene& scene, Vec3 point) {
 }
 
 int findCameraCell(const Scene& scene, Vec3 viewpoint) {
-    // The air above a room is the lower part of the storey above it, which comes first.
-    int room = findRoomAround(scene, viewpoint, 0);
-    if (room == noCell) room = findRoomTouching(scene, viewpoint);
-    if (room == noCell) room = findRoomAround(scene, viewpoint, viewMargin);
     const int exterior =
         nearestCell(scene, viewpoint, [&](const SceneObject& cell, const Box& box) {
             return isLightable(cell) && isExterior(cell) &&
                    isInsideBox(viewpoint, box.grown(viewMargin));
         });
-    if (room != noCell && exterior != noCell)
-        return isOutdoors(*scene.worldObjects[room], *scene.worldObjects[exterior], viewpoint)
-                   ? exterior
-                   : room;
-    if (room != noCell || exterior != noCell) return std::max(room, exterior);
+    const auto findLowest = [&](float air, auto holds) {
+        return cheapestCell(
+            scene,
+            [&](const SceneObject& cell, const Box& box) {
+                const Vec3 p = offTheWalls(cell, viewpoint);
+                return isLightable(cell) && !isExterior(cell) && isInsideBox(p, raised(box, air)) &&
+                       holds(cell, p);
+            },
+            [](const Object& cell) { return -worldBoxOf(cell).high.y; });
+    };
+    const auto isAny = [](const Object&, Vec3) { return true; };
+    const float air = findLowest(3 * hair, isAny) == noCell ? viewMargin : 3 * hair;
+    int room = findLowest(air, isAny);
+    const auto isOther = [&](const Object& cell, Vec3) {
+        return &cell != scene.worldObjects[room].get();
+    };
+    // Where only one comes into question, nobody looks at its faces, which may be many.
+    if (room != noCell && (exterior != noCell || findLowest(air, isOther) != noCell)) {
+        room = findLowest(0, isWithinWalls);
+        if (room != noCell) return room;
+        const auto isOver = [&](const Object& cell, Vec3 p) {
+            return (exterior == noCell || cell.attribute == kindInterior) &&
+                   isOverOrUnderFace(cell, p);
+        };
+        // The air above a room is the lower part of the storey above it, which comes first.
+        room = findLowest(0, isOver);
+        if (room == noCell) room = findLowest(viewMargin, isOver);
+        if (room != noCell && isOverRoof(scene, *scene.worldObjects[room], viewpoint))
+            room = noCell;
+    }
+    if (room != noCell) return room;
+    if (exterior != noCell) return exterior;
     return firstCell(scene, [&](const SceneObject& cell, const Box& box) {
         return isLightable(cell) && isExterior(cell) &&
                isOverFootprint(viewpoint, box.grown(outdoorViewMargin));

@@ -22,8 +22,8 @@ int findAddedObjectCell(const Scene& scene, Vec3 position);
 // Rooms first, then the exteriors with some air above them, then what lies over the point.
 int findCellAtPoint(const Scene& scene, Vec3 point);
 
-// Where a room and an exterior both hold the point, their faces decide. Never an object with a
-// skeleton.
+// The room whose walls surround the point, else the one under it, unless a roof lies between, else
+// an exterior. Never an object with a skeleton.
 int findCameraCell(const Scene& scene, Vec3 viewpoint);
 
 // --- For programs on the engine. The modeller calls none of these. ---

@@ -147,20 +147,51 @@ TEST_F(Cells, ProgramsFindTheSmallestRoomOfALightAndWhatIsNearAPoint) {
 }
 
 TEST_F(Cells, AViewpointBelongsToItsOwnStorey) {
-    addBox(theScene, kindInterior, {0, -2, 0}, {10, 4, 10});
-    addBox(theScene, kindInterior, {0, -6, 0}, {10, 4, 10});
-    addWorldObject(theScene, groundOf(100, {0, 0, 0}));
+    for (const bool haveWallsTwoSides : {false, true}) {
+        resetScene(theScene);
+        for (const float height : {-2.0f, -6.0f}) {
+            auto& faces = addBox(theScene, kindInterior, {0, height, 0}, {10, 4, 10}).faces;
+            for (size_t i = 0, count = faces.size(); haveWallsTwoSides && i < count; ++i) {
+                Face back = faces[i];
+                std::swap(back.indices[1], back.indices[2]);
+                faces.push_back(back);
+            }
+        }
+        addWorldObject(theScene, groundOf(100, {0, 0, 0}));
+        buildWorldObjectLinks(theScene);
+        for (const auto& [point, cell] :
+             std::vector<std::pair<Vec3, int>>{{{1, -3, 1}, 0},
+                                               {{1, -4.5f, 1}, 1},
+                                               {{1, -9, 1}, 1},
+                                               {{20, -1, 0}, 2},
+                                               {{20, -90, 0}, 2},
+                                               {{5, -1, 0}, 0}, // a picture
+                                               {{2, -5, -5}, 1},
+                                               {{1, 0, 1}, 0}, // a rug
+                                               {{200, -1, 0}, noCell}})
+            EXPECT_EQ(findCameraCell(theScene, point), cell)
+                << haveWallsTwoSides << ": " << point.x << ' ' << point.y;
+    }
+}
+
+// Else crates on a road are black, and so are posters on a shed and what drives through a gate.
+TEST_F(Cells, WhatTouchesABodyOutdoorsIsNotWithinIt) {
+    addWorldObject(theScene, groundOf(100, {}));
+    addBox(theScene, kindPlain, {0, -0.1f, 0}, {10, 0.2f, 10});
+    addBox(theScene, kindPlain, {20, -1.5f, 0}, {4, 3, 4});
+    SceneObject& gate = addBox(theScene, kindPlain, {-20, -1.5f, 0}, {4, 3, 4});
+    std::erase_if(gate.faces, [&](const Face& face) { // no floor, and open to both ends
+        const auto lies = [&](float Vec3::*axis, float at) {
+            return std::ranges::all_of(std::array{0, 1, 2}, [&](int k) {
+                return gate.corner(face, k).localPosition.*axis == at;
+            });
+        };
+        return lies(&Vec3::y, 1.5f) || lies(&Vec3::z, 2) || lies(&Vec3::z, -2);
+    });
     buildWorldObjectLinks(theScene);
-    for (const auto& [point, cell] : std::vector<std::pair<Vec3, int>>{{{1, -3, 1}, 0},
-                                                                       {{1, -4.5f, 1}, 1},
-                                                                       {{1, -9, 1}, 1},
-                                                                       {{20, -1, 0}, 2},
-                                                                       {{20, -90, 0}, 2},
-                                                                       {{5, -1, 0}, 0}, // a picture
-                                                                       {{2, -5, -5}, 1},
-                                                                       {{1, 0, 1}, 0}, // a rug
-                                                                       {{200, -1, 0}, noCell}})
-        EXPECT_EQ(findCameraCell(theScene, point), cell) << point.x << ' ' << point.y;
+    for (const Vec3 place : {Vec3{1, -0.7f, 1}, {22, -1, 0}, {20, -1, -2}, {-20, -0.5f, 0}})
+        EXPECT_EQ(findCameraCell(theScene, place), 0) << place.x << ' ' << place.z;
+    EXPECT_EQ(findCameraCell(theScene, {20, -1, 0}), 2);
 }
 
 // Else a crate beside the wall takes the lamps of the next room, and a glass mirrors that one.
@@ -173,6 +204,41 @@ TEST_F(Cells, AViewpointInATurnedRoomBelongsToThatRoom) {
         EXPECT_EQ(findCameraCell(theScene, along * place), place > 0) << place;
         EXPECT_EQ(findCellAtPoint(theScene, along * place), place > 0) << place;
     }
+}
+
+// Else things beside a turned house are black, and figures turn black on their way past it.
+TEST_F(Cells, ThingsBelongToTheRoomWhoseWallsSurroundThem) {
+    const std::vector<std::pair<Vec3, std::string>> places{
+        {{3.9f, 0, 2.9f}, "room"},                         // on the floor
+        {{3.9f, -1, 2.9f}, "room"}, {{0, -2, 3}, "room"},  // half in the wall
+        {{4, -2, 3}, "room"},       {{-4, -2, 3}, "room"}, // half in a corner
+        {{4, -2, -3}, "room"},      {{-4, -2, -3}, "room"},
+        {{0, -8, 3}, "storey"},     {{0, -8, -3}, "storey"}, // beams under the roof
+        {{1, -4, 1}, "storey"},     {{5, 0, 0}, "outside"},
+        {{0, -0.5f, 4}, "outside"}, {{-4.8f, -1, -3.8f}, "outside"}};
+    for (const bool isInHouse : {false, true})
+        for (const float turn : {0.0f, 45.0f, 70.0f}) {
+            resetScene(theScene);
+            addWorldObject(theScene, groundOf(100, {})).name = "outside";
+            const auto add = [&](const char* name, WorldKind kind, float y, Vec3 size) {
+                SceneObject& box = addBox(theScene, kind, {0, y, 0}, size);
+                box.name = name;
+                box.rotation.y = turn;
+                return &box;
+            };
+            if (isInHouse) add("outside", kindExterior, -4.25f, {9, 8.5f, 7});
+            SceneObject& room = *add("room", kindInterior, -2, {8, 4, 6});
+            add("storey", kindInterior, -6, {8, 4, 6});
+            room.faces.erase(room.faces.begin(), room.faces.begin() + 2); // a wall is open
+            buildWorldObjectLinks(theScene);
+            const Matrix4 placement = composePlacement(room).positions;
+            for (const auto& [place, name] : places) {
+                const int cell = findCameraCell(
+                    theScene, transformPointMatrix4(place + Vec3{0, 2, 0}, placement));
+                EXPECT_EQ(theScene.worldObjects.at(cell)->name, name)
+                    << isInHouse << ' ' << turn << ": " << place.x << ' ' << place.y;
+            }
+        }
 }
 
 // Else every other room of a hotel is dark.
