@@ -112,15 +112,6 @@ std::vector<int> findLampsLeftOut(const Scene& scene, const std::vector<bool>& l
     return leftOut;
 }
 
-std::vector<bool> markCellsLinkedToLamps(const Scene& scene) {
-    std::vector<bool> isLinked(scene.worldObjects.size());
-    for (const Light& light : scene.lights) {
-        const auto isReached = markCellsReachedByLight(scene, light.position, lightLinkDepth);
-        for (size_t i = 0; i < isLinked.size(); ++i) isLinked[i] = isLinked[i] || isReached[i];
-    }
-    return isLinked;
-}
-
 std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 point, float radius,
                                             int maxDepth) {
     std::vector<bool> isSeen = markReachableCells(scene, cell, maxDepth);

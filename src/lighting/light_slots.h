@@ -19,9 +19,6 @@ void updateObjectBoundsAndLightCells(Scene& scene);
 // The lamps that light no face at all, as `lightsFaces` tells, or not the room they stand in.
 std::vector<int> findLampsLeftOut(const Scene& scene, const std::vector<bool>& lightsFaces);
 
-// The world objects that lamps would light if they stood nearer, and those that they do light.
-std::vector<bool> markCellsLinkedToLamps(const Scene& scene);
-
 // Within `maxDepth` links of the light's cell; from outside all rooms also every exterior.
 std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth);
 

@@ -212,11 +212,16 @@ private:
     std::vector<bool> findLampsOnFaces() const {
         std::vector<bool> lightsFaces(scene_.lights.size());
         for (const int object : objects_)
-            for (const LightmapCell& cell : mapped_[object].cells)
-                for (int slot = 0; slot < lightSlotCount; ++slot)
-                    if (const int light = scene_.worldObjects[object]->lightIndices[slot];
-                        light >= 0 && cell.litSlots & 1u << slot)
-                        lightsFaces[light] = true;
+            for (int slot = 0; slot < lightSlotCount; ++slot) {
+                const int light = scene_.worldObjects[object]->lightIndices[slot];
+                const auto isLit = [&](const LightmapCell& cell) {
+                    return (cell.litSlots & 1u << slot) != 0;
+                };
+                // Of an object without lightmaps nobody knows.
+                if (light >= 0 && (failures_.contains(object) ||
+                                   std::ranges::any_of(mapped_[object].cells, isLit)))
+                    lightsFaces[light] = true;
+            }
         return lightsFaces;
     }
 

@@ -24,10 +24,10 @@ void forEachWithPart(Scene& scene, const std::function<void(SceneObject&)>& step
     });
 }
 
-void derivePart(SceneObject& object, float tessellationRadius) {
+void derivePart(const Scene& scene, SceneObject& object) {
     Object plain = duplicateObject(object.groupedPart ? *object.groupedPart : *object.part);
     plain.lightIndices = object.lightIndices;
-    LitPart lit = deriveLitPart(std::move(plain), tessellationRadius);
+    LitPart lit = deriveLitPart(std::move(plain), partTessellationRadius(scene));
     object.part = std::move(lit.part);
     object.groupedPart = std::move(lit.groupedPart);
 }
@@ -57,7 +57,6 @@ std::array<int, 3> countsOfScene(const Scene& scene) {
 }
 
 Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
-                                             float tessellationRadius,
                                              const LightingWatcher& watcher) {
     scene.dayLightState = nullptr;
     if (!hasLighting && scene.lightingShown) {
@@ -75,7 +74,7 @@ Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
         if (watcher) watcher("ligthing and shadows", litSceneFinishBegins / 3);
         forEachWithPart(scene, [&](SceneObject& object) {
             if (isLightable(object))
-                derivePart(object, scene.displacementMapping ? tessellationRadius : 0);
+                derivePart(scene, object);
             else
                 object.part = object.groupedPart = nullptr;
         });
@@ -92,7 +91,7 @@ void setDisplacementMapping(Scene& scene, bool isOn) {
     scene.displacementMapping = isOn;
     rebuildAllLightmapTextures(scene);
     forEachWithPart(scene, [&](SceneObject& object) {
-        derivePart(object, partTessellationRadius(scene));
+        derivePart(scene, object);
         buildWorldObjectRenderData(scene, object);
     });
 }

@@ -15,11 +15,9 @@ void finishLitScene(Scene& scene, const LightingWatcher& watcher = {});
 // What `litCounts` is compared with, to tell that a lighting is stale.
 std::array<int, 3> countsOfScene(const Scene& scene);
 
-// After a file was opened. With `hasLighting` it has brought parts and lightmaps; under
-// displacement mapping the parts are tessellated by the radius. Without, a scene with
-// `lightingShown` is lit anew.
+// After a file was opened. With `hasLighting` it has brought parts and lightmaps. Without, a scene
+// with `lightingShown` is lit anew.
 Result<LightingFailures> rebuildAfterLoading(Scene& scene, bool hasLighting,
-                                             float tessellationRadius,
                                              const LightingWatcher& watcher = {});
 
 // With the textures and, in a lit scene, the parts and buffers that depend on it.

@@ -207,14 +207,14 @@ TEST_F(Modeller, CloseAbortsTheLightingAndCalculateBeginsAgain) {
     EXPECT_EQ(editor.lightingDone, lightingIdle);
 }
 
-TEST_F(Modeller, WhatHasNoLightIsToldApartFromWhatIsTooFarFromTheLamps) {
+TEST_F(Modeller, WhatHasNoLightIsNamedAndTheReachOfLampsTold) {
     addBox(theScene, kindInterior, {0, -3, 0}, {60, 6, 10});
     addBox(theScene, kindPlain, {20, -3, 0}, {1, 1, 1}).name = "SIGN";
     addBox(theScene, kindInterior, {200, -3, 0}, {10, 6, 10}).name = "CELL";
     addLamp(theScene, {6, -3, 0});
     user.expect(wholeScene, [](OpenDialog& dialog) {
-        calculate(dialog, "2 \"CELL\".\nThey need a lamp; the sun shines on Exterior ones.\n"
-                          "An object has no light: 1 \"SIGN\".\nThe lamps are too far away");
+        calculate(dialog, "2 objects have no light: 1 \"SIGN\", 2 \"CELL\".\n"
+                          "They need a lamp nearby: it reaches 12 units");
     });
     runCommand(CommandId::toggleLighting);
 }

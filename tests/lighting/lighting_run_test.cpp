@@ -451,9 +451,12 @@ TEST_F(Lighting, WhereLightmapsFindNoRoomTheRestIsLitAndTheObjectsAreToldInALine
     }
     sheets.position = {100, 0, 0};
     SceneObject& tooFine = addWorldObject(theScene, std::move(sheets));
+    addLamp(theScene, {106, -2, 3}); // it lights them, though not to be seen
     theScene.lightmapSize = lightmapPageSize;
-    auto failures = lightScene(theScene);
+    LightingRun run(theScene);
+    auto failures = run.install(theScene);
     ASSERT_TRUE(failures);
+    EXPECT_TRUE(run.lampsLeftOut().empty());
     ASSERT_EQ(failures->size(), 1u);
     EXPECT_EQ(failures->front().object, 1);
     EXPECT_TRUE(failures->front().lacksLightmaps);
@@ -476,7 +479,7 @@ TEST_F(Lighting, AnOpenedSceneTellsEachStageOfItsWay) {
     const auto stagesOfOpening = [](bool hasLighting) {
         std::string stages, last;
         float reached = 0;
-        EXPECT_TRUE(rebuildAfterLoading(theScene, hasLighting, 0, [&](const char* what, float now) {
+        EXPECT_TRUE(rebuildAfterLoading(theScene, hasLighting, [&](const char* what, float now) {
             EXPECT_GE(now, reached) << what;
             reached = now;
             if (std::exchange(last, what) != what) stages += last + "; ";
@@ -489,6 +492,18 @@ TEST_F(Lighting, AnOpenedSceneTellsEachStageOfItsWay) {
                                       "processing; lightmaps; " +
                                           end);
     EXPECT_EQ(stagesOfOpening(true), "bounds, links; " + end);
+}
+
+TEST_F(Lighting, AnOpenedSceneHasTheReliefThatItWasLitWith) {
+    theScene.displacementMapping = true;
+    for (const bool inLightmap : {true, false}) {
+        theScene.shadowsInLightmap = inLightmap;
+        SceneObject& ground = addWorldObject(theScene, groundOf(30, {}));
+        ASSERT_TRUE(lightScene(theScene).ok());
+        const size_t faces = ground.part->faces.size();
+        ASSERT_TRUE(rebuildAfterLoading(theScene, true).ok());
+        EXPECT_EQ(ground.part->faces.size(), faces) << inLightmap;
+    }
 }
 
 TEST_F(Lighting, APointKnowsTheShadowsOfHousesAndPlants) {

@@ -72,24 +72,19 @@ std::string explainLampsLeftOut(const std::vector<int>& leftOut) {
 }
 
 std::string explainDarkObjects() {
-    const std::vector<bool> isLinkedToLamps = markCellsLinkedToLamps(theScene);
-    std::vector<std::string> withoutLamp, beyondLamps; // new objects share their names
+    std::vector<std::string> names; // new objects share theirs
     for (int i = 0; i < theScene.worldObjectCount(); ++i) {
         const SceneObject& object = *theScene.worldObjects[i];
         const auto lights = std::span(object.lightIndices).first(lightSlotCount);
         if (isLightable(object) && std::ranges::count(lights, noLight) == lightSlotCount)
-            (isLinkedToLamps[i] ? beyondLamps : withoutLamp)
-                .push_back(std::to_string(i) + " \"" + object.name + '"');
+            names.push_back(std::to_string(i) + " \"" + object.name + '"');
     }
-    const auto tell = [](const std::vector<std::string>& names, const std::string& reason) {
-        if (names.empty()) return std::string();
-        const std::string count = std::to_string(names.size());
-        return "\n" + (names.size() == 1 ? "An object has" : count + " objects have") +
-               " no light: " + shortList(names) + ".\n" + reason;
-    };
-    return tell(withoutLamp, "They need a lamp; the sun shines on Exterior ones.") +
-           tell(beyondLamps,
-                "The lamps are too far away: they reach 12 units, and 7.8 up or down.");
+    if (names.empty()) return {};
+    return "\n" +
+           (names.size() == 1 ? "An object has" : std::to_string(names.size()) + " objects have") +
+           " no light: " + shortList(names) +
+           ".\nThey need a lamp nearby: it reaches 12 units, 7.8 up or down, and through no wall. "
+           "The sun shines on Exterior ones.";
 }
 
 std::string explainInsideOut() {

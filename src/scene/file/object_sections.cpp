@@ -264,7 +264,6 @@ Result<void> attachParts(SceneReading& reading) {
         file.lightingShown = true;
     if (!file.loaded.lit) return {};
 
-    file.loaded.partTessellationRadius = RecordForm(reading.header).quantised ? 4 : 6;
     for (size_t i = 0; i < reading.parts.size(); ++i) {
         SceneObject& object = *file.worldObjects[i];
         Object part = std::move(*reading.parts[i]);

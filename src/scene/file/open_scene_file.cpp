@@ -35,8 +35,7 @@ Result<LoadedScene> openSceneFile(Scene& scene, const std::string& path,
 
 std::vector<std::string> finishLoadedScene(Scene& scene, const LoadedScene& loaded,
                                            const LightingWatcher& watcher) {
-    const auto failures =
-        rebuildAfterLoading(scene, loaded.lit, loaded.partTessellationRadius, watcher);
+    const auto failures = rebuildAfterLoading(scene, loaded.lit, watcher);
     if (!failures) return {failures.reason()};
     return explainLightingFailures(*failures);
 }

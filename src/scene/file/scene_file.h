@@ -89,8 +89,6 @@ struct LoadedScene {
     // The objects have their parts and the atlas has their lightmaps; buffers, links and cells are
     // still to be built. Without it a scene with `lightingShown` asks to be lit anew.
     bool lit = false;
-    // With displacement mapping the stored parts are yet to be tessellated, by this radius.
-    float partTessellationRadius = 0;
 };
 
 using TextureSlots = std::array<TextureSlot, sceneTextureCount>;
