@@ -162,8 +162,7 @@ ScreenRect wholeTarget(const RenderDevice& device) {
 }
 
 float pixelsOfUnit(const RenderDevice& device) {
-    constexpr float usualWidth = 1024;
-    return wholeTarget(device).width / usualWidth * device.focalLength;
+    return wholeTarget(device).height / float(device.height) * device.focalLength;
 }
 
 } // namespace korvane

@@ -122,8 +122,7 @@ inline void chooseParts(RenderDevice& device, Receivers receivers) {
 // Over the whole target.
 ScreenRect wholeTarget(const RenderDevice& device);
 
-// How many pixels a unit has at a distance of 1 where halos and particles are sized: they grow with
-// the width of the target.
+// How many pixels a unit has at a distance of 1.
 float pixelsOfUnit(const RenderDevice& device);
 
 } // namespace korvane

@@ -516,6 +516,18 @@ TEST_F(LitStage, FrozenParticlesAreSeenBehindAPane) {
     EXPECT_GT(colourAt(shoot(eye, {}), {}).x, alone.x + 20);
 }
 
+// Else a torch is a ball of fire in full screen.
+TEST_F(LitStage, AFlameIsAsLargeAsItsTorchInEveryWindow) {
+    light();
+    for (const int wide : {640, 1024, 1920, 3840}) {
+        ASSERT_TRUE(initRenderDevice(device, wide, wide / 2));
+        const Picture empty = shoot({0, 0, -4}, {});
+        const int pixels = countDifferent(shootFire({0, 0, -4}, {}, {}), empty);
+        const float side = 2 * 0.5f * device.focalLength / 4; // as of a crate of edge 1
+        EXPECT_NEAR(std::sqrt(float(pixels)), side, 1) << wide;
+    }
+}
+
 TEST_F(LitStage, TheNearTuftOfGrassHidesTheFarOne) {
     std::vector<Picture> pictures;
     for (const bool isNearFirst : {true, false}) {
