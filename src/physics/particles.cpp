@@ -33,7 +33,7 @@ Particle makeParticle(ParticleKind kind, Vec3 position, Vec3 colour, float size,
 }
 
 // False when it has ended.
-bool advance(Particle& particle, float dt, float floorY) {
+bool advance(Particle& particle, float dt) {
     constexpr float buoyancy = -0.1f;
     const bool isFire = particle.kind == ParticleKind::fire;
     if (!isFire && particle.kind != ParticleKind::falling) return true;
@@ -45,7 +45,7 @@ bool advance(Particle& particle, float dt, float floorY) {
     particle.colour = particle.startColour + (particle.endColour - particle.startColour) * age;
     particle.size[0] = (1 - age) * particle.size[1] * 0.25f;
     particle.life -= dt;
-    return particle.life > 0 && particle.position.y >= floorY;
+    return particle.life > 0;
 }
 
 } // namespace
@@ -87,7 +87,7 @@ void addCloudParticle(ParticleEmitter& emitter, Vec3 position, Vec3 colour, floa
 void updateParticles(ParticleEmitter& emitter, float dt) {
     std::vector<Particle>& particles = emitter.particles;
     for (size_t i = 0; i < particles.size();) {
-        if (advance(particles[i], dt, emitter.floorY)) {
+        if (advance(particles[i], dt)) {
             ++i;
         } else {
             particles[i] = particles.back();

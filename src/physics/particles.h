@@ -38,7 +38,6 @@ struct ParticleEmitter {
     int drawGroup = 0; // 0 is drawn first; the others after it, and frozen ones of them glow
     size_t capacity = 0;
     std::vector<Particle> particles{};
-    float floorY = -100; // what rises above it is removed
 
     // The particles as they were when a script froze them. It is drawn in their place.
     std::shared_ptr<VertexBufferContainer> staticMesh{};

@@ -6,11 +6,13 @@ namespace korvane {
 namespace {
 
 TEST(Particles, FireRisesFadesAndEndsAfterItsLife) {
-    ParticleEmitter emitter{.capacity = 2};
+    ParticleEmitter emitter{.capacity = 4};
     addFireParticle(emitter, {}, {1, 1, 1}, 0);
     addFixedParticle(emitter, {1, 2, 3}, {1, 0, 0}, 5, 0);
+    addFireParticle(emitter, {0, -500, 0}, {}, 0); // on a tower
+    addFireParticle(emitter, {0, 500, 0}, {}, 0);  // and in a mine
     for (int step = 0; step < 199; ++step) updateParticles(emitter, 1);
-    ASSERT_EQ(emitter.particles.size(), 2u);
+    ASSERT_EQ(emitter.particles.size(), 4u);
     const Particle& flame = emitter.particles[0];
     EXPECT_NEAR(flame.position.y, -0.1 * 0.035 * 0.035 * 199 * 200 / 2, 1e-3);
     EXPECT_NEAR(lengthVec3(flame.colour - Vec3{0.4f, 0.1f, 0.05f}), 0, 0.02);
@@ -24,7 +26,8 @@ TEST(Particles, FireRisesFadesAndEndsAfterItsLife) {
 
 TEST(Particles, TheOneThatTakesAFreedPlaceIsMovedInTheSameUpdate) {
     ParticleEmitter emitter{.capacity = 2};
-    addFireParticle(emitter, {0, -101, 0}, {}, 0);
+    addFireParticle(emitter, {}, {}, 0);
+    emitter.particles[0].life = 1;
     addFallingParticle(emitter, {}, {10, 0, 0}, {}, 1, 0);
     updateParticles(emitter, 1);
     ASSERT_EQ(emitter.particles.size(), 1u);
