@@ -208,19 +208,26 @@ TEST_F(Animation, ALevelThatTakesThePlaceOfAPlayedOneStaysWhole) {
 
 TEST_F(Animation, ExportsAndRecordingsGetEvenFramesUpToTheLastKey) {
     SceneObject& door = box(world);
+    SceneObject& crate = box(world); // goes the same way, moved by the script
     walk(door, 2);
     applyAnimationKey(1);
+    theScene.sceneScript = "float x;\nvoid OPEN() { x=100; toggleWorldAnim(1,OFF); }\n"
+                           "void LOOP() { x+=0.01*SPEED*TIME_DT; setXYZ(1,x,0,0); }";
     const std::vector<float> expected{100, 105, 110, 115};
     std::vector<float> seen;
-    for (SteppedPlay play(2); play.nextFrame();) seen.push_back(door.position.x);
+    const auto take = [&] {
+        EXPECT_NEAR(crate.position.x, door.position.x, 1e-3);
+        seen.push_back(door.position.x);
+        return true;
+    };
+    for (SteppedPlay play(2); play.nextFrame();) take();
     EXPECT_EQ(seen, expected);
     EXPECT_EQ(door.position.x, 110);
 
     seen.clear();
     int finished = 0;
     theScene.animation.speed = 200;
-    startAnimationRecording(
-        {[&] { return seen.push_back(door.position.x), true; }, [&] { ++finished; }});
+    startAnimationRecording({take, [&] { ++finished; }});
     while (editor.animationPlayState) settle();
     EXPECT_EQ(seen, expected);
     EXPECT_EQ(finished, 1);
