@@ -78,10 +78,11 @@ void buildMaze() {
                  {-6, 3, 12, false}, {-4.5f, -6, 9, true}, {-1.5f, -3, 9, true}, {3, -3, 6, false},
                  {0, 0, 6, true},    {-3, 1.5f, 3, false}, {3, 6, 12, true},     {6, -3, 12, false},
                  {3, 3, 6, true}};
+    // No end and no top lies in a face of the wall that it meets.
     for (const auto& [x, z, length, alongX] : walls)
         place("WALL",
-              repeated(buildTexturedBoxMesh(length + 0.4f, alongX ? 1.2f : 1.24f, 0.4f), length / 3,
-                       0.4f),
+              repeated(buildTexturedBoxMesh(length + 0.36f, alongX ? 1.2f : 1.24f, 0.4f),
+                       length / 3, 0.4f),
               kindExterior, bricks, {x, -0.6f, z}, {0, alongX ? 0.0f : 90, 0});
     add("BALL", ball(0.7f), propSphere, texture("metal_plates"), {-7.5f, -0.7f, 7.5f});
     add("COIN", turned(must(buildTorusMesh(0.5f, 0.2f, 12))), propMesh, texture("sand"),

@@ -121,6 +121,7 @@ std::vector<PosedObject> poseSceneObjects(const Scene& scene) {
             i < worldCount ? *scene.worldObjects[i] : *scene.addedObjects[i - worldCount];
         objects[i] = i < worldCount ? poseWorldObject(object, int(i))
                                     : poseAsAdded(object, currentPlacement(object));
+        if (i >= worldCount) objects[i].castsShadow = object.castsShadow != 0;
         objects[i].isHidden = !object.visible;
     });
 
@@ -133,6 +134,7 @@ std::vector<PosedObject> poseSceneObjects(const Scene& scene) {
     objects.resize(firstClone + clones.size());
     parallelFor(clones.size(), [&](size_t i) {
         objects[firstClone + i] = poseClone(*findClonedObject(scene, *clones[i]), *clones[i]);
+        objects[firstClone + i].castsShadow = clones[i]->castsShadows;
     });
     return objects;
 }

@@ -30,6 +30,7 @@ struct PosedObject {
 
     bool isSeenFromBack = false;
     bool isHidden = false; // from the camera; it still throws shadows and shows in mirrors
+    bool castsShadow = true;
     bool hasMirrors = false;
     bool mapsEnvironment = false;
 

@@ -203,12 +203,12 @@ std::optional<SceneHit> intersectRayWithScene(const RayCastScene& scene, Vec3 fr
 
 bool isSegmentOccluded(const RayCastScene& scene, Vec3 from, Vec3 to, const SceneHit& start) {
     for (const ObjectTree* tree : {&scene.resting, &scene.moving}) {
-        const auto isAnotherFace = [&start, tree](const RayHit& crossing) {
+        const auto isInTheWay = [&](const RayHit& crossing) {
             const SceneHit hit = hitIn(*tree, crossing);
-            return hit.object != start.object || hit.face != start.face;
+            return scene.objects[hit.object].castsShadow &&
+                   (hit.object != start.object || hit.face != start.face);
         };
-        if (!tree->objects.empty() &&
-            tree->tree.isBlocked(from, to, RaySides::front, isAnotherFace))
+        if (!tree->objects.empty() && tree->tree.isBlocked(from, to, RaySides::front, isInTheWay))
             return true;
     }
     return visitPlants(scene.plants, from, to - from, 1, [&](const PlantNode& node) {

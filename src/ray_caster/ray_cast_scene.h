@@ -57,7 +57,7 @@ enum class RayKind { camera, mirror };
 std::optional<SceneHit> intersectRayWithScene(const RayCastScene& scene, Vec3 from, Vec3 to,
                                               RayKind kind);
 
-// By any face but the one that the segment starts on.
+// By any face but the one that the segment starts on, of all that throws a shadow.
 bool isSegmentOccluded(const RayCastScene& scene, Vec3 from, Vec3 to, const SceneHit& start);
 
 } // namespace korvane

@@ -231,6 +231,21 @@ TEST_F(RayCaster, WhatTheUserHasHiddenShowsInNoPictureAndStillThrowsItsShadow) {
     EXPECT_GT(shade(), inShadow + 50);
 }
 
+TEST_F(RayCaster, WhatThrowsNoShadowInAPlayThrowsNone) {
+    addWorldObject(scene, groundOf(20, {}));
+    setLamp({0, -6, 0});
+    SceneObject& ball = addBall({0, -2, 0});
+    const auto seenBelow = [&] { return seen({0.5f, -0.5f, 0}, {0, 0, 0})[0]; };
+    const int inShadow = seenBelow();
+    ball.castsShadow = 0;
+    const int lit = seenBelow();
+    EXPECT_GT(lit, inShadow + 50);
+    cloneSettings[0] = {.position = ball.position, .worldObject = 0, .mode = CloneMode::added};
+    EXPECT_EQ(seenBelow(), inShadow);
+    cloneSettings[0].castsShadows = false;
+    EXPECT_EQ(seenBelow(), lit);
+}
+
 TEST_F(RayCaster, ClonesHaveTheirOwnPoses) {
     SceneObject& figure = addBox(scene, kindPlain, {}, {2, 2, 6});
     for (const float lift : {0, 4}) {

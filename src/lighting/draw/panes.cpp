@@ -54,6 +54,26 @@ bool isBetween(const Box& box, Vec3 eye, Vec3 place) {
     return from <= to;
 }
 
+// The place of a pane in their order, and all that this is found by.
+struct Place {
+    size_t pane;
+    Box box;
+    float distance, size;
+
+    // Whether a side of one of the boxes parts them, and the eye is on that of this one alone.
+    // There may be many pairs, so that branches would take most of the time.
+    bool isBefore(const Place& other, Vec3 eye) const {
+        bool isBefore = false, isBehind = false;
+        for (int axis = 0; axis < 3; ++axis) {
+            const float low = box.low[axis], high = box.high[axis], at = eye[axis];
+            const float otherLow = other.box.low[axis], otherHigh = other.box.high[axis];
+            isBefore |= (std::max(high, at) <= otherLow) | (std::min(low, at) >= otherHigh);
+            isBehind |= (std::max(otherHigh, at) <= low) | (std::min(otherLow, at) >= high);
+        }
+        return isBefore && !isBehind;
+    }
+};
+
 // How far away things count. The windows of a room lie behind all that it holds, and for an eye in
 // the room all else lies behind its windows.
 struct Sight {
@@ -160,6 +180,31 @@ void PanesFarToNear::addThoseOf(const Object& cell, Draw draw) {
     panes_.push_back({std::move(draw), &cell});
 }
 
+// By their middles, but that of a long pane may be nearer than what stands before its end.
+void PanesFarToNear::sort() {
+    std::vector<Place> places;
+    for (const Pane& pane : panes_)
+        places.push_back(
+            {places.size(), pane.box.around, pane.distance, diagonalOf(pane.box.around)});
+    std::ranges::stable_sort(places, std::ranges::greater(), &Place::distance);
+    for (auto place = places.begin(); place != places.end(); ++place) {
+        const float farthest = place->distance + place->size;
+        const auto before = std::find_if(places.begin(), place, [&](const Place& other) {
+            return other.distance - other.size < farthest && other.isBefore(*place, eye_);
+        });
+        if (before == place) continue;
+        std::rotate(before, place, place + 1);
+        for (auto later = before + 1; later <= place; ++later) later->distance = before->distance;
+    }
+
+    std::vector<Pane> sorted;
+    for (const Place& place : places) {
+        sorted.push_back(std::move(panes_[place.pane]));
+        sorted.back().distance = place.distance;
+    }
+    panes_ = std::move(sorted);
+}
+
 void PanesFarToNear::draw(bool withParticles) {
     Sight sight{eye_};
     for (const Pane& pane : panes_)
@@ -168,12 +213,13 @@ void PanesFarToNear::draw(bool withParticles) {
         pane.distance = pane.placement
                             ? sight.distanceTo(transformPointMatrix4({}, *pane.placement))
                             : sight.distanceToPanesOf(*pane.object);
-        if (withParticles)
-            pane.box = pane.placement ? turnedBoxOf(*pane.object, *pane.placement,
-                                                    placedBounds(*pane.object, *pane.placement))
-                                      : turnedBoxOf(*pane.object);
+        const Box around =
+            pane.placement ? placedBounds(*pane.object, *pane.placement) : worldBoxOf(*pane.object);
+        pane.box = !withParticles   ? TurnedBox{around}
+                   : pane.placement ? turnedBoxOf(*pane.object, *pane.placement, around)
+                                    : turnedBoxOf(*pane.object);
     }
-    std::ranges::stable_sort(panes_, std::ranges::greater(), &Pane::distance);
+    sort();
 
     // Particles come just before the farthest pane that stands in front of them.
     std::optional<PanesByField> fields; // made for the first particle

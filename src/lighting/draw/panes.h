@@ -38,6 +38,8 @@ private:
         TurnedBox box{};
     };
 
+    void sort();
+
     RenderDevice& device_;
     Vec3 eye_;
     std::vector<Pane> panes_;

@@ -27,13 +27,15 @@ int pageWithoutLight(const ContainerPart& part, int slot) {
     return part.layer == 1 << slot ? 0 : part.lightmapTexture - (1 << slot);
 }
 
-// Of the light whose shadows fall on the cell: the first one, but within a house the next, as the
-// sun comes first there and reaches no wall.
+// Of the light whose shadows fall on the cell: the first one, but in a room the first that reaches
+// a wall. Within a house the sun comes before the lamps, and so may a lamp beyond the wall.
 int slotOfShadows(const SceneObject& cell) {
     const auto& buffers = cell.litBuffers.render;
-    return cell.attribute == kindInterior && cell.lightIndices[0] == dayLight && buffers &&
-           std::ranges::none_of(buffers->parts,
-                                [](const ContainerPart& part) { return hasLight(part, 0); });
+    for (int slot = 0; slot < layeredSlotCount && cell.attribute == kindInterior && buffers; ++slot)
+        if (std::ranges::any_of(buffers->parts,
+                                [&](const ContainerPart& part) { return hasLight(part, slot); }))
+            return slot;
+    return 0;
 }
 
 int lightOfShadows(const SceneObject& cell) { return cell.lightIndices[slotOfShadows(cell)]; }

@@ -97,20 +97,23 @@ TEST_F(LitStage, TheShadowOfACrateReachesTheWalls) {
     }
 }
 
-TEST_F(LitStage, AHouseAroundARoomTakesNoShadowsAway) {
-    int inShadow[2];
-    for (const bool isInHouse : {false, true}) {
+TEST_F(LitStage, NothingBeyondTheWallsOfARoomTakesItsShadowsAway) {
+    enum { nothing, house, lamp };
+    int inShadow[3];
+    for (const int beyond : {nothing, house, lamp}) {
         resetScene(theScene);
         addBox(theScene, kindInterior, {0, -2.5f, 0}, {8, 4, 7});
-        if (isInHouse) addBox(theScene, kindExterior, {0, -2.5f, 0}, {10, 5, 9});
+        if (beyond == house) addBox(theScene, kindExterior, {0, -2.5f, 0}, {10, 5, 9});
+        if (beyond == lamp) addLamp(theScene, {0, -4, 8});
         addLamp(theScene, {-2, -3.6f, -1});
         addCrate({0, -1.4f, 0.5f}, 1.2f);
         light();
         const Vec3 eye{-3, -4, -3};
-        inShadow[isInHouse] = countDifferent(shoot(eye, {}), shoot(eye, {}, false));
+        inShadow[beyond] = countDifferent(shoot(eye, {}), shoot(eye, {}, false));
     }
-    EXPECT_GT(inShadow[0], 1000);
-    EXPECT_EQ(inShadow[1], inShadow[0]);
+    EXPECT_GT(inShadow[nothing], 1000);
+    EXPECT_EQ(inShadow[house], inShadow[nothing]);
+    EXPECT_NEAR(inShadow[lamp], inShadow[nothing], 100);
 }
 
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
@@ -592,6 +595,25 @@ TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
         EXPECT_NEAR(redAt(0, 10) - tinted, bubble * tinted / plain, 5) << isAdded;
         EXPECT_NEAR(redAt(0, 25) - tinted, bubble, 5) << isAdded;
     }
+}
+
+TEST_F(LitStage, WhatStandsBeforeALongWindowIsNotTintedByIt) {
+    SceneObject& window = addBox(theScene, kindExterior, {0, -1.5f, 0}, {12, 3, 0.1f});
+    paint(window, 1, {0, 0, 255, 200});
+    for (Face& face : window.faces) face.selectMark = 1;
+    SceneObject& aquarium = addCrate({}, 0.8f, kindFixed);
+    paint(aquarium, 2, {255, 0, 0, 128});
+    for (Face& face : aquarium.faces) face.selectMark = 1;
+    theScene.ambientColor = {1, 1, 1, 1};
+    light();
+    const auto colourOf = [&](Vec3 place) {
+        aquarium.position = place;
+        return colourAt(shoot({0, -1.6f, -2.6f}, place), place);
+    };
+    const Vec3 before = colourOf({0.5f, -1.2f, -0.8f}), behind = colourOf({2.6f, -1.2f, 0.8f});
+    ASSERT_LT(behind.x, before.x - 20);
+    for (const float x : {1.9f, 2.6f, 4.0f})
+        EXPECT_LT(lengthVec3(colourOf({x, -1.2f, -0.8f}) - before), 8) << x;
 }
 
 TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
