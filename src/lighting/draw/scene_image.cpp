@@ -1,6 +1,7 @@
 #include "lighting/draw/scene_image.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "core/object_geometry.h"
@@ -8,6 +9,7 @@
 #include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
 #include "lighting/lit_parts.h"
+#include "platform/parallel.h"
 #include "render/draw_container.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
@@ -75,18 +77,26 @@ SceneImage prepareSceneImage(Scene& scene, Vec3 eye, const std::vector<bool>& hi
                                !hides && isLightable(object) && object.attribute != kindProjector});
     }
     const bool areOnlyRoomsMarked = hidden.size() <= scene.worldObjects.size();
+    std::vector<SceneObject*> moved;
+    for (const auto& object : scene.addedObjects)
+        if (hasMoved(*object, currentPlacement(*object).positions) || haveCellsMoved ||
+            object->cellIndex >= scene.worldObjectCount())
+            moved.push_back(object.get());
+    constexpr size_t grain = 4; // a room may have many faces
+    parallelForRanges(moved.size(), grain, [&](size_t begin, size_t end) {
+        for (SceneObject* object : std::span(moved).subspan(begin, end - begin))
+            object->cellIndex =
+                findCameraCell(scene, rowOf(*object->litBuffers.measuredPlacement, 3));
+    });
     size_t number = scene.worldObjects.size();
     for (const auto& object : scene.addedObjects) {
-        const Matrix4 placement = currentPlacement(*object).positions;
-        if (hasMoved(*object, placement) || haveCellsMoved ||
-            object->cellIndex >= scene.worldObjectCount())
-            object->cellIndex = findCameraCell(scene, rowOf(placement, 3));
         const int cell = std::max(object->cellIndex, noCell);
         const bool goesWithRoom =
             cell != noCell &&
             (areOnlyRoomsMarked ? image.cells[cell].isHidden : !scene.worldObjects[cell]->visible);
         if (!isHidden(*object, number++) && !goesWithRoom)
-            image.added.push_back(placeAddedObject(scene, *object, placement, cell));
+            image.added.push_back(
+                placeAddedObject(scene, *object, *object->litBuffers.measuredPlacement, cell));
     }
     applyViewTest(image);
     return image;
