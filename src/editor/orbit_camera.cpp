@@ -87,10 +87,15 @@ void turnOrbitCamera(Vec3 toEye) {
     if (level != 0) editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
 }
 
-void moveOrbitCamera(Vec3 eye, Vec3 target) {
+void keepCameraTarget() {
     setViewTargetToCurrentItem();
     editor.itemOfCameraKey = currentObject();
-    editor.cameraPanOffset = target - editor.cameraItemPosition;
+    editor.cameraPanOffset = editor.cameraTarget - editor.cameraItemPosition;
+}
+
+void moveOrbitCamera(Vec3 eye, Vec3 target) {
+    editor.cameraTarget = target;
+    keepCameraTarget();
     editor.cameraDistance = lengthVec3(eye - target);
     turnOrbitCamera(eye - target);
     updateOrbitCamera();

@@ -268,10 +268,17 @@ TEST_F(ViewEditTool, SeveralObjectsAreTakenByBandAndDoubleClick) {
     band({240, 160}, {400, 320});
     EXPECT_TRUE(middle.selected);
     EXPECT_FALSE(behindTheEye.selected || beside.selected);
+    const Vec3 target = editor.cameraTarget;
     click(beside, {});
     click(beside, {});
     EXPECT_TRUE(beside.selected && middle.selected);
     EXPECT_FALSE(toggleMode(EditMode::lights));
+    paint();
+    EXPECT_EQ(editor.cameraTarget, target) << "the next one is no longer where the user saw it";
+    ASSERT_TRUE(toggleMultipleSelection());
+    click(middle, {});
+    paint();
+    EXPECT_EQ(editor.cameraTarget, middle.position);
 }
 
 TEST_F(ViewEditTool, AnInterruptedBandSelectsNothingAndIsNoClick) {
