@@ -16,6 +16,7 @@
 #include <QScreen>
 #include <QTextLayout>
 #include <QTimer>
+#include <QToolTip>
 #include <QWindow>
 
 #include "platform/program_end.h"
@@ -234,6 +235,14 @@ void showTooltip(const std::string& text, PixelPoint fromPointer) {
 }
 
 void showTooltip(const std::string& text) { showTooltip(text, {12, 20}); }
+
+void setAreaTip(const Window& area, const std::string& text) {
+    const QString tip =
+        text.empty() ? QString() : "<qt>" + screenText(text).toHtmlEscaped() + "</qt>";
+    if (widgetOf(area).toolTip() == tip) return;
+    widgetOf(area).setToolTip(tip);
+    QToolTip::hideText();
+}
 
 std::optional<Message> takeMessage(std::chrono::milliseconds limit) {
     const auto end = limit == noLimit ? Clock::time_point::max() : Clock::now() + limit;

@@ -9,6 +9,7 @@
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QFile>
+#include <QHelpEvent>
 #include <QIcon>
 #include <QMenuBar>
 #include <QMimeData>
@@ -303,6 +304,11 @@ bool WindowWidget::event(QEvent* event) {
         post(WM_ACTIVATE, 0); // first, so that the releases can be told from the user's
         releaseKeys();
     }
+    if (!area_ && event->type() == QEvent::ToolTip) // areas get no events of the pointer
+        for (QObject* child : children())
+            if (auto* area = dynamic_cast<WindowWidget*>(child);
+                area && area->geometry().contains(static_cast<QHelpEvent*>(event)->pos()))
+                return area->event(event);
     return QWidget::event(event);
 }
 

@@ -15,6 +15,7 @@
 #include "editor/editor_state.h"
 #include "editor/repeat_clock.h"
 #include "platform/plain_text.h"
+#include "platform/tooltip.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/transforms.h"
@@ -237,6 +238,7 @@ void paintPanelColumn() {
     const int modeMask = panelModeMask();
     const float fadeTime = std::min(editor.frameTimeStep, longestStep) * 10;
     std::optional<Click> click;
+    std::string tip;
     bool hasClosed = false;
     float top = panelScroll;
     for (int i = 0; i < panelList.count(); ++i) {
@@ -249,6 +251,7 @@ void paintPanelColumn() {
             const int code = handlePanelInput(panel, columnWidth, panelTop, modeMask);
             if (code != noPanelItem) click = {&panel, code};
             if (!wasOpen) showValues(panel);
+            tip += whatButtonWaitsFor(panel, panelTop, modeMask);
             hasClosed |= wasOpen && !panel.open;
         } else {
             takePointerFromPanel(panel);
@@ -261,6 +264,7 @@ void paintPanelColumn() {
     isMoreBelowMarked = top > float(panelRenderDevice.height);
     if (isMoreBelowMarked) markMoreBelow(picture);
     showPicture(picture);
+    if (panelRenderDevice.window) setAreaTip(*panelRenderDevice.window, tip);
     if (hasClosed) returnColumn();
 
     // What a row does may show a message, and that paints.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -41,6 +42,27 @@ bool handleButton(PanelItem& item, int& state, bool underPointer) {
     state = isCheckRow(item) && state < 0 ? 0 : buttonPressed;
     return true;
 }
+
+struct AwaitedMode {
+    int modes;
+    const char* text;
+};
+// The first counts that shares a mode with the row.
+constexpr AwaitedMode awaitedModes[] = {
+    {PANEL_SPRAY, "First press \"Painting and spray on objects.\" in the toolbar."},
+    {PANEL_SPRAYBUMP, "First paint, and switch \"Texture\" to \"BumpMap\"."},
+    {PANEL_MAPPEREDIT, "First press \"Mapping coordinates edition.\" in the toolbar."},
+    {PANEL_SELECTFACES, "First press \"Select and edit faces.\" in the toolbar."},
+    {PANEL_SELECTVERTEX, "First press \"Select and edit vertices.\" in the toolbar."},
+    {PANEL_LIGHTS, "Needs a lamp."},
+    {PANEL_SELPREV, "Needs two world objects: click one, then the other. Not in the lit view."},
+    {PANEL_BONES, "Needs a world object with bones. Not in the lit view."},
+    {PANEL_NODING, "Needs an object with pivots: see \"New Pivot\". Not in the lit view."},
+    {PANEL_NOTBONES, "Needs a world object without a skeleton. Not in the lit view."},
+    {PANEL_OBJ, "Needs a current object. Not in the lit view."},
+    {PANEL_WORLD, "Needs a current world object. Not in the lit view."},
+    {PANEL_ADDED, "Needs a current added object. Not in the lit view."},
+};
 
 int handleButtons(Panel& panel, int row, float width, bool inRow) {
     constexpr int gap = 10;
@@ -123,6 +145,23 @@ int handlePanelInput(Panel& panel, float width, float top, int modeMask) {
         if (code != noPanelItem) clicked = code;
     }
     return clicked;
+}
+
+std::string whatButtonWaitsFor(const Panel& panel, float top, int modeMask) {
+    if (!panel.open) return {};
+    const PanelRows layout = layOutPanelRows(panel);
+    for (int i = 0; i < panel.items.count(); ++i) {
+        const PanelItem& item = *panel.items.at(i);
+        const float rowTop = layout.rows[i].top(top);
+        if (panelButtonCount(item) == 0 || isPanelItemEnabled(item, modeMask) ||
+            !isBetween(rowTop + 2, editor.viewMouseY, rowTop + layout.rows[i].height))
+            continue;
+        const auto awaited = std::ranges::find_if(
+            awaitedModes, [&](const AwaitedMode& row) { return item.drawing & row.modes; });
+        if (awaited != std::end(awaitedModes)) return awaited->text;
+        return editor.addedObjectMode ? "Not while added objects are edited." : "Not in this mode.";
+    }
+    return {};
 }
 
 void takePointerFromPanel(Panel& panel) {

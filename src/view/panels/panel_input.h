@@ -15,6 +15,9 @@ constexpr int noPanelItem = -1;
 // `editor.mouseButtonState`.
 int handlePanelInput(Panel& panel, float width, float top, int modeMask);
 
+// What the dark button under the pointer waits for. Empty when there is none.
+std::string whatButtonWaitsFor(const Panel& panel, float top, int modeMask);
+
 // While the pointer is elsewhere: nothing stays lit, and pressed buttons come up.
 void takePointerFromPanel(Panel& panel);
 

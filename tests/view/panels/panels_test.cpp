@@ -328,6 +328,25 @@ TEST_F(PanelTest, SlidersFollowThePointer) {
     EXPECT_EQ(sliderKnob(slider, columnWidth), 40);
 }
 
+TEST_F(PanelTest, EveryDarkButtonSaysWhatItWaitsFor) {
+    int dark = 0;
+    for (int p = 0; p < panelList.count(); ++p) {
+        Panel& panel = *panelList.at(p);
+        panel.open = true;
+        const PanelRows layout = layOutPanelRows(panel);
+        for (int row = 0; row < panel.items.count(); ++row) {
+            const PanelItem& item = *panel.items.at(row);
+            editor.viewMouseY = int(layout.rows[row].top(20)) + 10;
+            const std::string told = whatButtonWaitsFor(panel, 20, PANEL_OBJNULL);
+            const bool waits = panelButtonCount(item) && !isPanelItemEnabled(item, PANEL_OBJNULL);
+            EXPECT_EQ(!told.empty(), waits) << panel.name << ": " << item.name;
+            EXPECT_NE(told, "Not in this mode.") << panel.name << ": " << item.name;
+            dark += waits;
+        }
+    }
+    EXPECT_GT(dark, 50);
+}
+
 TEST_F(PanelTest, TextsTellTheState) {
     const auto textOf = [](const char* title, int row) {
         return findPanelByName(title)->items.at(row)->name;
