@@ -151,7 +151,10 @@ Result<void> deleteAndTell() {
     const ObjectList& list = editedObjects();
     std::vector<const SceneObject*> before;
     for (const auto& object : list) before.push_back(object.get());
+    const bool hadFaces = editor.faceSelectionMode && currentObject() &&
+                          std::ranges::any_of(currentObject()->faces, &Face::group);
     Result<void> done = deleteSelection();
+    if (hadFaces) remark("This took the whole object. \"Delete Faces\" takes the selected faces.");
     if (const SceneObject* current = currentObject(); current && !editor.lightEditMode)
         remark("Now current: " + describe(*current) + '.');
     std::vector<std::string> numbers;

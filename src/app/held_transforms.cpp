@@ -5,8 +5,10 @@
 #include <cmath>
 #include <optional>
 
+#include "editing/edit_objects.h"
 #include "editing/transform_commands.h"
 #include "editing/undo.h"
+#include "editor/current_object.h"
 #include "editor/editor_state.h"
 #include "editor/tool_state.h"
 #include "platform/window.h"
@@ -38,7 +40,9 @@ struct HeldTransform {
 };
 std::optional<HeldTransform> held;
 
-bool isHeld(char key) { return editor.keyStates[size_t(key)]; }
+int keyOfShortcut = 0; // while it is held
+
+bool isHeld(char key) { return editor.keyStates[size_t(key)] && key != keyOfShortcut; }
 
 const KeyGroup* heldGroup() {
     if (editor.cursorArea != areaView || editor.animationPlayState) return nullptr;
@@ -54,7 +58,10 @@ const KeyGroup* heldGroup() {
 
 bool isTransformKeyHeld() { return heldGroup() != nullptr; }
 
+void leaveKeyToShortcut(int key) { keyOfShortcut = key; }
+
 void followHeldTransformKeys() {
+    if (!editor.keyStates[size_t(keyOfShortcut)]) keyOfShortcut = 0;
     // What has ended the other drags ends this one, until its key is pressed again.
     if (held && held->interruptions != toolInterruptions) {
         for (const char key : held->group->keys) editor.keyStates[size_t(key)] = false;
@@ -62,8 +69,12 @@ void followHeldTransformKeys() {
     }
     const KeyGroup* group = heldGroup();
     if (!group) return held.reset();
-    if (!held || held->group != group)
+    if (!held || held->group != group) {
         held = {group, beginUndoableCommand(group->label), editor.viewMouseX};
+        if (const SceneObject* object = currentObject(); object && editor.lightSetMode)
+            showViewMessage("This key takes " + describe(*object) +
+                            ", and no lamp. For lamps first press \"Edit, select lights\".");
+    }
 
     const float pixels = editor.keyStates[VK_SPACE] ? 1 : pixelsPerUnit;
     float amount = float(editor.viewMouseX - held->previousX) / pixels;

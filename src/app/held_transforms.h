@@ -9,4 +9,7 @@ namespace korvane {
 void followHeldTransformKeys();
 bool isTransformKeyHeld();
 
+// It is held for the sake of another key, so the mouse moves nothing by it until it is let go.
+void leaveKeyToShortcut(int key);
+
 } // namespace korvane

@@ -9,6 +9,7 @@
 #include "app/animation_commands.h"
 #include "app/commands.h"
 #include "app/file_commands.h"
+#include "app/held_transforms.h"
 #include "app/main_window.h"
 #include "app/script_editor.h"
 #include "app/side_panels.h"
@@ -246,6 +247,7 @@ void handlePress(int key, bool repeated) {
     });
     if (shortcut == std::end(shortcuts)) return runCommandShortcut(key, repeated);
     editor.keyStates[key] = false;
+    if (shortcut->held) leaveKeyToShortcut(shortcut->held);
     if (!repeated || shortcut->repeated) shortcut->run();
 }
 

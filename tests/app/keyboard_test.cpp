@@ -114,6 +114,36 @@ TEST_F(Keyboard, AnInterruptedDragMovesNothingMore) {
         }
 }
 
+// H with Page Down goes through the poses of a figure, and tilted it when the hand moved.
+TEST_F(Keyboard, AKeyThatIsHeldForAnotherOneTurnsNothing) {
+    editor.currentObjectIndex = 0;
+    const auto holdAndSlide = [&](bool withPageDown) {
+        move(windows->viewWindow, 50, 300);
+        send(QEvent::KeyPress, Qt::Key_H);
+        if (withPageDown) key(Qt::Key_PageDown);
+        slide(50, 150, 3);
+        send(QEvent::KeyRelease, Qt::Key_H);
+        settle();
+        return theScene.worldObjects[0]->rotation.x;
+    };
+    EXPECT_EQ(holdAndSlide(true), 0);
+    EXPECT_EQ(holdAndSlide(false), 5);
+}
+
+TEST_F(Keyboard, AKeySaysWhenItTakesMoreThanTheModeIsAbout) {
+    editor.currentObjectIndex = 0;
+    editor.lightSetMode = true;
+    move(windows->viewWindow, 50, 300);
+    key(Qt::Key_U);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "no lamp", editor.viewMessageText);
+    editor.lightSetMode = false;
+    editor.faceSelectionMode = true;
+    theScene.worldObjects[0]->faces[0].group = 1;
+    key(Qt::Key_Delete);
+    EXPECT_EQ(theScene.worldObjectCount(), 2);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "\"Delete Faces\"", editor.viewMessageText);
+}
+
 TEST_F(Keyboard, AKeyThatALostFocusLetsGoDeletesNothing) {
     editor.currentObjectIndex = 0;
     send(QEvent::KeyPress, Qt::Key_Delete);
