@@ -24,7 +24,10 @@ const SceneObject* markContaining(const ObjectList& list, std::string ObjectValu
         object->selected = containsSubstring((*object).*text, part);
         if (object->selected) last = object.get();
     }
-    if (!last) remark("No object has \"" + part + "\" there. Capitals and small letters count.");
+    if (!last)
+        remark(std::string("No ") + (&list == &theScene.worldObjects ? "world" : "added") +
+               " object has \"" + part + "\" in its " + (text == &Object::name ? "name" : "text") +
+               ". Capitals and small letters count.");
     return last;
 }
 
@@ -81,7 +84,11 @@ void selectWorldByName(const std::string& part) {
         beginMultipleSelection(true);
     }
     const SceneObject* last = markContaining(theScene.worldObjects, &Object::name, part);
-    if (!staysWithAdded) beginMultipleSelection(false, last);
+    if (!staysWithAdded)
+        beginMultipleSelection(false, last);
+    else if (last)
+        remark(tellSelected(theScene.worldObjects) +
+               " They are world objects, and you still edit the added ones.");
 }
 
 void selectAddedByName(const std::string& part) {

@@ -171,11 +171,11 @@ TEST_F(ObjectCommands, SelectByNameAndWriteTheLinesThatScriptsRead) {
     EXPECT_FALSE(editor.multipleSelectionMode);
     typeAndConfirm("Select by Names", "ALL");
     runCommand(Id::selectWorldByName);
-    EXPECT_TRUE(editor.viewMessageText.starts_with("No object has \"ALL\""));
-    editor.viewMessageText.clear();
+    EXPECT_TRUE(editor.viewMessageText.starts_with("No world object has \"ALL\""));
     typeAndConfirm("Select by Names", "all");
     runCommand(Id::selectWorldByName);
-    EXPECT_EQ(editor.viewMessageText, "") << "the next command works on added objects";
+    EXPECT_EQ(editor.viewMessageText, "3 objects are selected. They are world objects, and you "
+                                      "still edit the added ones.");
     typeAndConfirm("Select by Names", "wall");
     runCommand(Id::selectWorldByName);
     runCommand(Id::selectionContext);

@@ -14,10 +14,12 @@
 namespace korvane {
 namespace {
 
-const TextQuestion byName{.title = "Select by Names",
-                          .label = "Select matching name:",
-                          .start = "NAME",
-                          .okCaption = "OK"};
+TextQuestion byNameAmong(const std::string& objects) {
+    return {.title = "Select by Names",
+            .label = "Select matching name among the " + objects + ':',
+            .start = "NAME",
+            .okCaption = "OK"};
+}
 const TextQuestion byScript{"Select Object By Script", "Select matching name:", "NAME"};
 const TextQuestion newName{"Object Names", "Base name:", "NAME"};
 
@@ -56,11 +58,11 @@ std::vector<std::string> linesOf(const ObjectList& list, bool withTexts) {
 } // namespace
 
 Result<void> showWorldByNameDialog() {
-    return search(theScene.worldObjects, byName, selectWorldByName);
+    return search(theScene.worldObjects, byNameAmong("world objects"), selectWorldByName);
 }
 
 Result<void> showAddedByNameDialog() {
-    return search(theScene.addedObjects, byName, selectAddedByName);
+    return search(theScene.addedObjects, byNameAmong("added objects"), selectAddedByName);
 }
 
 Result<void> showAddedByScriptDialog() {
