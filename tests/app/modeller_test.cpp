@@ -87,12 +87,14 @@ TEST_F(Modeller, NewAsksWhatToKeep) {
     for (const auto& [buttons, objectsLeft] : std::vector<std::pair<std::vector<std::string>, int>>{
              {{"Forget"}, 1}, {{"preserving World Objects", "Do"}, 1}, {{"Do"}, 0}}) {
         if (theScene.worldObjects.empty()) runCommand(CommandId::createCube);
+        editor.cameraDistance = 1.5f; // so close that the ground before the eye is cut off
         user.expect("New...", [captions = buttons](OpenDialog& dialog) {
             for (const std::string& caption : captions) dialog.press(caption);
         });
         runCommand(CommandId::newScene);
         settle();
         EXPECT_EQ(theScene.worldObjectCount(), objectsLeft) << buttons.front();
+        EXPECT_EQ(editor.cameraDistance, objectsLeft ? 1.5f : ViewCamera().cameraDistance);
     }
     EXPECT_TRUE(theScene.textureSlots[0].used) << "new objects need a texture";
 }
