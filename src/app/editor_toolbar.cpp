@@ -54,7 +54,7 @@ constexpr Condition canLight{
     },
     "Needs an object, and no play or other mode."};
 constexpr Condition canLightAgain{[] { return !theScene.worldObjects.empty() && !isObjectMode(); },
-                                  "Only in the lit view."};
+                                  "Only in the lit view, and not with plants."};
 constexpr Condition canCull{[] { return editor.cullInSelection || isObjectMode(); },
                             objectMode.waitsFor};
 
@@ -80,6 +80,8 @@ const char* hintOf(CommandId command) {
     case CommandId::multipleSelectionMode:
         return "It works well, whatever its name says. A double click adds an object.";
     case CommandId::lightSetMode: return "On the current world object.";
+    case CommandId::relightObject: // it can be pressed while plants are edited, too
+        return editor.vegetalEditMode && canLightAgain.isMet() ? canLightAgain.waitsFor : nullptr;
     default: return nullptr;
     }
 }

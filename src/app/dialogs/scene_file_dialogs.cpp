@@ -28,7 +28,8 @@ public:
              {.controls = {{CONTROL_BUTTON, otherFolder}}},
              {.controls = {{CONTROL_CHECKBOX, objectsOnly, "Load objects only"},
                            {CONTROL_CHECKBOX, addObjects, "Load and add objects to scene"}},
-              .beside = true}},
+              .beside = true},
+             {.controls = {{CONTROL_TEXT, 0, "A click shows a scene. \"Load\" opens it."}}}},
             {{IDOK, "Load"}, {IDCANCEL, "Forget"}}};
         showModalDialog(dialog, std::bind_front(&LoadDialog::serve, this));
         leaveFolder();
