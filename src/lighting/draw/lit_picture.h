@@ -21,7 +21,7 @@ SceneImage prepareLitPicture(Scene& scene, Vec3 eye, Vec3 direction,
 
 // All passes, with figures, plants and the pictures of projectors. An added object throws its
 // shadow only from the first light of its room, `lightIndices[0]` of that world object, and only
-// while neither of the next two is nearer. A sun that reaches none of its walls does not count.
+// while neither of the next two is nearer. In a room, one that reaches no wall does not count.
 void drawLitPicture(SceneImage image, bool withStencilShadows = true);
 
 } // namespace korvane

@@ -142,8 +142,8 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
 
 int chooseLight(const SceneImage& image, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return dayLight;
-    const auto& slots = image.cells[cell].object->lightIndices;
-    const int light = slots[slots[0] == dayLight];
+    const SceneObject& room = *image.cells[cell].object;
+    const int light = room.lightIndices[firstSlotWithin(room, room.lightIndices[0] == dayLight)];
     return light >= 0 && light < image.device.lightCount ? light : dayLight;
 }
 

@@ -27,15 +27,8 @@ int pageWithoutLight(const ContainerPart& part, int slot) {
     return part.layer == 1 << slot ? 0 : part.lightmapTexture - (1 << slot);
 }
 
-// Of the light whose shadows fall on the cell: the first one, but in a room the first that reaches
-// a wall. Within a house the sun comes before the lamps, and so may a lamp beyond the wall.
 int slotOfShadows(const SceneObject& cell) {
-    const auto& buffers = cell.litBuffers.render;
-    for (int slot = 0; slot < layeredSlotCount && cell.attribute == kindInterior && buffers; ++slot)
-        if (std::ranges::any_of(buffers->parts,
-                                [&](const ContainerPart& part) { return hasLight(part, slot); }))
-            return slot;
-    return 0;
+    return cell.attribute == kindInterior ? firstSlotWithin(cell, 0) : 0;
 }
 
 int lightOfShadows(const SceneObject& cell) { return cell.lightIndices[slotOfShadows(cell)]; }
@@ -203,6 +196,15 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
 }
 
 } // namespace
+
+int firstSlotWithin(const SceneObject& room, int from) {
+    const auto& buffers = room.litBuffers.render;
+    for (int slot = from; slot < layeredSlotCount && buffers; ++slot)
+        if (std::ranges::any_of(buffers->parts,
+                                [&](const ContainerPart& part) { return hasLight(part, slot); }))
+            return slot;
+    return from;
+}
 
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
                       int light, float length) {
