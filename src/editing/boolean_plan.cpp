@@ -43,7 +43,10 @@ void addReached(BooleanPlan& plan) {
         if (pair.holds || !contains(reached, pair.object)) continue;
         SceneObject *opened = pair.object, *maker = pair.partner;
         if (!pair.isCut && opened->solid->rank < maker->solid->rank) std::swap(opened, maker);
-        plan.addOldOpening(openingOf({opened, maker, *joinWith(*opened, *maker)}));
+        const Join& join = *joinWith(*opened, *maker);
+        // What has moved on under its hatch is open there again.
+        if (isThere(join, *maker) && mayTouch(PlacedSolid(*opened), PlacedSolid(*maker))) continue;
+        plan.addOldOpening(openingOf({opened, maker, join}));
     }
 }
 
@@ -72,7 +75,13 @@ void turnBack(BooleanPlan& plan, SceneObject& tool, SceneObject& added) {
         isCutOut = true;
         isPart = isPart || (!added.solid && standsIn(added, *pair.object));
     }
-    if (!isCutOut || isRoom(tool) == isRoom(added)) return;
+    if (isRoom(tool) == isRoom(added)) return;
+    // Also when the room that it was cut out of is gone.
+    const auto isTool = [](const Join& join) { return join.role == Role::tool; };
+    if (isRoom(tool) != isEmpty(tool) && tool.solid &&
+        std::ranges::none_of(tool.solid->joins, isTool))
+        plan.addChanged(tool);
+    if (!isCutOut) return;
     plan.turned =
         isPart || isRoom(tool) == isEmpty(tool) ? &added : &tool; // not who looks as its kind
     if (isPart) return;

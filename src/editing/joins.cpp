@@ -34,6 +34,12 @@ bool standAs(const Join& join, const Object& object, const Object& partner) {
            lengthVec3(step) <= 4 * std::max(roundingOf(object), roundingOf(partner));
 }
 
+bool isThere(const Join& join, const Object& partner) {
+    return partner.rotation == join.partnerRotation &&
+           lengthVec3(partner.solid->anchorIn(partner) - join.partnerAnchor) <=
+               4 * roundingOf(partner);
+}
+
 bool holds(const LevelJoin& known) {
     const auto& [object, partner, join] = known;
     return !object->solid->isReshaped && !partner->solid->isReshaped &&
@@ -184,25 +190,28 @@ void joinCopiesInTheirPlace(const std::vector<SceneObject*>& gone) {
     for (const auto& [object, partner, join] : allJoins()) {
         const bool isLeft = contains(gone, partner) || !standAs(join, *object, *partner);
         if (!isLeft || contains(gone, object) || !joinWith(*object, *partner)) continue;
+        // The object may have moved since, too, and then meets the copy, or both.
         const auto hasItsPlace = [&, &original = *partner, &object = *object,
                                   &join = join](const auto& one) {
             return one->solid && one->solid->rank.number == original.solid->rank.number &&
                    one->attribute == original.attribute && one.get() != &original &&
                    one.get() != &object && !contains(gone, one.get()) && !joinWith(object, *one) &&
-                   standAs(join, object, *one);
+                   (standAs(join, object, *one) ||
+                    (isThere(join, *one) && !isThere(join, original) && standsIn(object, *one)));
         };
         const auto found = std::ranges::find_if(theScene.worldObjects, hasItsPlace);
         if (found == theScene.worldObjects.end()) continue;
         SceneObject& copy = **found;
         const Join::Role role = joinWith(*partner, *object)->role;
-        setJoin(*partner, *object, std::nullopt);
+        const bool mayMeetBoth = !standAs(join, *object, copy) && !contains(gone, partner);
+        if (!mayMeetBoth) setJoin(*partner, *object, std::nullopt);
         setJoin(copy, *object, role);
         for (SceneObject* one : {partner, &copy}) { // made anew when they are joined next
             SolidState state = *one->solid;
             state.isReshaped = true;
             giveSolid(*one, withState(one->solid, state));
         }
-        setJoin(*object, *partner, std::nullopt);
+        if (!mayMeetBoth) setJoin(*object, *partner, std::nullopt);
         setJoin(*object, copy, join.role);
     }
 }

@@ -31,7 +31,10 @@ std::vector<LevelJoin> allJoins(); // of the level; each is known to both, and s
 // Whether the two still stand to each other as they did.
 bool standAs(const Join& join, const Object& object, const Object& partner);
 
-// The same, and neither has got another shape since.
+// Whether the partner is where it was then, wherever the object stands.
+bool isThere(const Join& join, const Object& partner);
+
+// The two stand so, and neither has got another shape since.
 bool holds(const LevelJoin& one);
 
 // Where an object stands that has opened another one, or where it stood then.
