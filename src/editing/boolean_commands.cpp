@@ -28,12 +28,28 @@ Result<WorldObjectPair> operands() {
     return *pair;
 }
 
-// Merged bodies are "Empty". Beside another body they are bodies still.
-void takeMergedForBody(const WorldObjectPair& pair, BooleanOperation operation) {
+// By their kinds. But a joined court is a room, and two that are seen from outside are joined, also
+// when one is "Empty", as merged bodies and many pillars are.
+BooleanRoles rolesOf(const SceneObject& a, const SceneObject& b, BooleanOperation operation) {
+    const bool isAdded = operation == BooleanOperation::add;
+    if (isAdded && isEmpty(a) != isEmpty(b) && !isRoom(a) && !isRoom(b))
+        return BooleanRoles::joined;
+    const auto countsAsRoom = [](const Object& one) { return isEmpty(one) || isCourt(one); };
+    return booleanRolesOf(countsAsRoom(a), countsAsRoom(b), operation);
+}
+
+bool isMergedBody(const SceneObject& one) { // it is "Empty", and looks as before
+    const bool isOfSeveral =
+        !one.solid || (one.solid->isMixed &&
+                       !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
+    return isEmpty(one) && isOfSeveral && !isRoom(one);
+}
+
+// Whether they are cut or cut another one, merged bodies are bodies still.
+void takeMergedForBody(const WorldObjectPair& pair) {
     for (const auto& [one, other] :
          {std::pair(&pair.current, &pair.second), {&pair.second, &pair.current}}) {
-        const bool isCutAsRoom = operation == BooleanOperation::subtract && isRoom(*other);
-        if (!isMergedBody(*one) || (isEmpty(*other) && !isCutAsRoom)) continue;
+        if (!isMergedBody(*one) || (isEmpty(*other) && !isRoom(*other))) continue;
         setKindKeepingLook(*one, kindExterior);
         remark("The kind of " + describe(*one) + " is \"Exterior\" now, as it looks outwards.");
     }
@@ -63,16 +79,12 @@ Result<void> combine(BooleanOperation operation) {
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    auto kinds = std::make_unique<KindsAsSeen>();
-    for (SceneObject* object : {&current, &second})
-        if (!isEmpty(*object)) kinds->add(*object);
-    takeMergedForBody(*operandPair, operation);
-    const BooleanRoles roles = booleanRolesOf(current, second, operation);
+    if (operation == BooleanOperation::subtract) takeMergedForBody(*operandPair);
+    const BooleanRoles roles = rolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
     const auto done =
         combineInLevel({currentCuts ? &second : &current, currentCuts ? &current : &second,
                         roles != BooleanRoles::joined});
-    kinds.reset(); // before one that is used up goes
     if (!done) return done.refusal();
     const Combined& pair = done->pair;
     if (pair.isCut && !done->areApart) tellOfRoom(pair);

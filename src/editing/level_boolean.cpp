@@ -9,6 +9,7 @@
 #include "editing/object_kind_commands.h"
 #include "editor/editor_state.h"
 #include "modelling/booleans.h"
+#include "modelling/closed_shape.h"
 #include "modelling/lost_walls.h"
 #include "modelling/primitives.h"
 #include "modelling/purify.h"
@@ -38,6 +39,47 @@ PlacedSolid blockOf(const Box& box) {
     Object block = buildBoxMesh(size.x, size.y, size.z);
     block.position = (box.low + box.high) * 0.5f;
     return PlacedSolid(block);
+}
+
+// Of older files: one of the two was reshaped since they were joined.
+bool hasWallsIn(const Object& one, const Object& other) {
+    auto shape = closedShapeOf(other);
+    if (!shape) return false;
+    const PlacedSolid place(other, std::make_shared<const Solid>(*std::move(shape), SolidState()));
+    const auto within = partOf(one, KeptPart::inside, place, SurfaceCrossing::Touch::grows);
+    return within && *within;
+}
+
+// For a while, two that are combined have kinds that go together: a joined court is a room, and
+// beside another body, an "Empty" object that is seen from outside is one, too.
+class KindsAsSeen {
+public:
+    explicit KindsAsSeen(const Objects& objects) {
+        for (SceneObject* one : objects)
+            if (isCourt(*one)) set(*one, kindInterior);
+        if (std::ranges::all_of(objects, [](const auto* one) { return isEmpty(*one); })) return;
+        for (SceneObject* one : objects)
+            if (isEmpty(*one) && !isRoom(*one)) set(*one, kindExterior);
+    }
+    ~KindsAsSeen() {
+        for (const auto& [object, kind] : before_) setKindKeepingLook(*object, kind);
+    }
+
+private:
+    void set(SceneObject& object, WorldKind kind) {
+        before_.emplace_back(&object, WorldKind(object.attribute));
+        setKindKeepingLook(object, kind);
+    }
+
+    std::vector<std::pair<SceneObject*, WorldKind>> before_;
+};
+
+bool haveSameSurface(const Object& a, const Object& b) {
+    const auto isWithin = [](const Object& part, const Object& whole) {
+        const auto rest = surfaceWithout(part, whole);
+        return rest && rest->faces.empty();
+    };
+    return isWithin(a, b) && isWithin(b, a);
 }
 
 void forgetJoin(const Combined& pair) {
@@ -80,12 +122,7 @@ private:
         return !contains(usedUp_, pair.object) && !contains(usedUp_, pair.partner);
     }
 
-    void takeAsSeen(SceneObject& object) {
-        if (!plan_.wish.has(&object)) kinds_.add(object);
-    }
-
     const BooleanPlan plan_;
-    KindsAsSeen kinds_;
     std::vector<Combined> pairs_; // that still meet
     bool areMet_ = false;
     Objects usedUp_;
@@ -174,8 +211,9 @@ Objects LevelBoolean::objectsToCut(SceneObject& tool) const {
         return plan_.isNew({one, &tool, true}) || standsIn(tool, *one);
     };
     const auto others = std::stable_partition(objects.begin(), objects.end(), isCut);
+    // One that stands in none of them any more, and only touches them, would vanish.
     const auto apart = std::stable_partition(others, objects.end(), [&](SceneObject* one) {
-        return mayTouch(PlacedSolid(tool), PlacedSolid(*one));
+        return others != objects.begin() && mayTouch(PlacedSolid(tool), PlacedSolid(*one));
     });
     for (auto one = apart; one != objects.end(); ++one) forgetJoin({*one, &tool, true});
     objects.erase(apart, objects.end());
@@ -184,7 +222,7 @@ Objects LevelBoolean::objectsToCut(SceneObject& tool) const {
 
 LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
     SceneObject &object = *pair.object, &partner = *pair.partner;
-    takeAsSeen(object), takeAsSeen(partner);
+    const KindsAsSeen kinds({&object, &partner});
     if (plan_.isNew(pair))
         for (const auto& [one, other] : {std::pair(&object, &partner), {&partner, &object}})
             if (auto open = withDoorwaysOf(*other, *one))
@@ -214,8 +252,7 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
 
 LevelBoolean::Meet LevelBoolean::cutOut(SceneObject& tool, const Objects& objects) {
     SceneObject& object = *objects[0];
-    takeAsSeen(tool);
-    for (SceneObject* one : objects) takeAsSeen(*one);
+    const KindsAsSeen kinds(objects);
     const auto operation = BooleanOperation::subtract;
     auto pieces = csgBooleanObjects(object, tool, operation, {objects.begin() + 1, objects.end()},
                                     BooleanRoles::bCutsA);
@@ -263,28 +300,6 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
 
 } // namespace
 
-bool isMergedBody(const SceneObject& one) {
-    const bool isOfSeveral =
-        !one.solid || (one.solid->isMixed &&
-                       !std::ranges::count(one.solid->joins, Join::Role::tool, &Join::role));
-    return isEmpty(one) && isOfSeveral && !isRoom(one);
-}
-
-void KindsAsSeen::add(SceneObject& object) {
-    const SharedSolid& solid = object.solid;
-    // What lines a hole in a body is seen from within, too.
-    const auto isOpened = [](const Join& join) { return join.role != Join::Role::tool; };
-    if (!solid || std::ranges::none_of(solid->joins, isOpened)) return;
-    const bool isCourt = !isEmpty(object) && isRoom(object);
-    if (!isCourt && !isMergedBody(object)) return;
-    before_.emplace_back(&object, WorldKind(object.attribute));
-    setKindKeepingLook(object, isCourt ? kindInterior : kindExterior);
-}
-
-KindsAsSeen::~KindsAsSeen() {
-    for (const auto& [object, kind] : before_) setKindKeepingLook(*object, kind);
-}
-
 Result<CombinedInLevel> combineInLevel(const Combined& wish) {
     joinCopiesInTheirPlace();
     BooleanPlan plan = planBoolean(wish);
@@ -292,11 +307,21 @@ Result<CombinedInLevel> combineInLevel(const Combined& wish) {
         for (SceneObject* object : plan.lost) forgetSolid(*object);
         plan = planBoolean(wish);
     }
-    if (plan.isKnown && plan.wish.isCut && plan.changed.empty())
-        return nothingToDo("The one is cut out of the other already.");
-    if (!plan.isKnown && plan.changed.empty() && shareRim(*wish.object, *wish.partner))
+    SceneObject &object = *plan.wish.object, &tool = *plan.wish.partner;
+    constexpr auto isCutAlready = "The one is cut out of the other already.";
+    const bool isCutAgain = plan.isKnown && plan.wish.isCut;
+    if (isCutAgain && plan.changed.empty()) return nothingToDo(isCutAlready);
+    if (!plan.isKnown && plan.changed.empty() && shareRim(object, tool) &&
+        (wish.isCut || !(hasWallsIn(object, tool) || hasWallsIn(tool, object))))
         return nothingToDo("The two are joined already.");
-    return LevelBoolean(std::move(plan)).run();
+    // Only a wall that is open for good may have changed something. Most of them do not.
+    const bool mayStay = isCutAgain && plan.wish.holds && plan.changed == Objects{&tool};
+    const Object before = mayStay ? copyWholeObject(tool) : Object(),
+                 around = mayStay ? copyWholeObject(object) : Object();
+    auto done = LevelBoolean(std::move(plan)).run();
+    if (mayStay && done && haveSameSurface(tool, before) && haveSameSurface(object, around))
+        return nothingToDo(isCutAlready);
+    return done;
 }
 
 } // namespace korvane

@@ -4,26 +4,12 @@
 // all of these as they stand now. What was opened by an object that is gone stays open.
 #pragma once
 
-#include <utility>
 #include <vector>
 
 #include "editing/boolean_plan.h"
 #include "editing/edit_objects.h"
 
 namespace korvane {
-
-bool isMergedBody(const SceneObject& one); // it is "Empty", and looks as before
-
-// For a while, joined objects have the kind as which they are seen: a court is a room also when it
-// is "Exterior", so that the sun comes in, and merged bodies are bodies.
-class KindsAsSeen {
-public:
-    ~KindsAsSeen();
-    void add(SceneObject& object);
-
-private:
-    std::vector<std::pair<SceneObject*, WorldKind>> before_;
-};
 
 struct CombinedInLevel {
     Combined pair;         // of two known ones, who is cut out of whom stays as it was

@@ -179,11 +179,10 @@ Result<BooleanPieces> combineObjects(const Object& a, const Object& b, BooleanOp
 
 } // namespace
 
-BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation) {
+BooleanRoles booleanRolesOf(bool isARoom, bool isBRoom, BooleanOperation operation) {
     const bool isAdded = operation == BooleanOperation::add;
-    if (isAdded && isEmpty(a) == isEmpty(b)) return BooleanRoles::joined;
-    const bool cuts =
-        isAdded || (operation == BooleanOperation::subtract && !isEmpty(a) && !isEmpty(b));
+    if (isAdded && isARoom == isBRoom) return BooleanRoles::joined;
+    const bool cuts = isAdded || (operation == BooleanOperation::subtract && !isARoom && !isBRoom);
     return cuts ? BooleanRoles::aCutsB : BooleanRoles::bCutsA;
 }
 
@@ -191,7 +190,7 @@ Result<BooleanPieces> csgBooleanObjects(const Object& a, const Object& b,
                                         BooleanOperation operation,
                                         const std::vector<const Object*>& others,
                                         std::optional<BooleanRoles> known) {
-    const BooleanRoles roles = known ? *known : booleanRolesOf(a, b, operation);
+    const BooleanRoles roles = known ? *known : booleanRolesOf(isEmpty(a), isEmpty(b), operation);
     auto pieces = combineObjects(a, b, operation, others, roles);
     if (pieces) return pieces;
     const auto outerA = outerShapeOf(a), outerB = outerShapeOf(b);

@@ -28,7 +28,7 @@ struct BooleanPieces {
 };
 
 enum class BooleanRoles { joined, aCutsB, bCutsA };
-BooleanRoles booleanRolesOf(const Object& a, const Object& b, BooleanOperation operation);
+BooleanRoles booleanRolesOf(bool isARoom, bool isBRoom, BooleanOperation operation);
 
 // What the three commands do with the solids depends on the `attribute` of the objects, a room
 // (0) or a massive body (any other value):

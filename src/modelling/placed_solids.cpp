@@ -29,6 +29,13 @@ bool isRoom(const Object& object) {
     return isEmpty(object) == (facesLookInwards(shape) || !enclosesSpace(shape));
 }
 
+bool isCourt(const Object& object) {
+    // What lines a hole in a body is seen from within, too.
+    const auto isOpened = [](const Join& join) { return join.role != Join::Role::tool; };
+    return !isEmpty(object) && object.solid && std::ranges::any_of(object.solid->joins, isOpened) &&
+           isRoom(object);
+}
+
 std::shared_ptr<const Object> placeOf(const Object& object) {
     Object place;
     place.position = object.position;

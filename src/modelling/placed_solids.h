@@ -17,6 +17,9 @@ inline bool isEmpty(const Object& object) { return object.attribute == kindInter
 // Whether it is seen from within, whatever its kind: a room that was cut out of a room is a pillar.
 bool isRoom(const Object& object);
 
+// "Exterior", so that the sun comes in, and still a room for those that it is joined with.
+bool isCourt(const Object& object);
+
 std::shared_ptr<const Object> placeOf(const Object& object); // without a mesh
 
 struct PlacedSolid {

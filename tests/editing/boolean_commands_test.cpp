@@ -1706,6 +1706,40 @@ TEST_F(GrowingLevel, AWindowStaysOpenWhenAWallBesideItIsExtruded) {
         }
 }
 
+TEST_F(GrowingLevel, NothingClosesAtAHatchWhoseDeckMovesOnUnderIt) {
+    emptyOpenScene();
+    SceneObject& deck = addBox("DECK", {16, 1, 10}, {0, 3, 0});
+    deck.attribute = kindPlain;
+    const SceneObject& hatch = addBox("HATCH", {1, 2, 2}, {3, 3, 0});
+    for (const float x : {0.0f, 2.0f}) {
+        changePlacement(deck).position.x = x;
+        choose(hatch, deck);
+        takeRemarks();
+        ASSERT_TRUE(addBoolean());
+        EXPECT_EQ(takeRemarks().find("Closed"), std::string::npos) << x;
+    }
+    EXPECT_NEAR(measureScene().volume, 16 * 10 - 2, 0.01);
+}
+
+TEST_F(GrowingLevel, APillarIsCutOutAgainOnlyWhereThatChangesSomething) {
+    emptyOpenScene();
+    SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});
+    SceneObject& room = addBox("ROOM", {4, 4, 4}, {7, 3, 0});
+    SceneObject& pillar = addBox("PILLAR", {1, 8, 1}, {-3, 3, 0});
+    pillar.attribute = kindPlain;
+    choose(hall, room);
+    ASSERT_TRUE(addBoolean());
+    choose(hall, pillar);
+    ASSERT_TRUE(subBoolean());
+    makeCurrent(room);
+    ASSERT_TRUE(deleteSelection()); // and its doorway stays open
+    for (Face& face : hall.faces) face.colour = {1, 0, 0, 1};
+    choose(hall, pillar);
+    EXPECT_FALSE(runUndoable("again", subBoolean));
+    EXPECT_TRUE(
+        std::ranges::all_of(hall.faces, [](const Face& face) { return face.colour[1] == 0; }));
+}
+
 TEST_F(GrowingLevel, ACopyOfTheBoxMakesTheNextWindowAndClosesNone) {
     emptyOpenScene();
     const SceneObject& hall = addBox("HALL", {12, 6, 10}, {0, 3, 0});

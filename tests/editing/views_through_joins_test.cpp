@@ -11,6 +11,7 @@
 #include "editing/derived_objects.h"
 #include "editing/edit_objects.h"
 #include "editing/face_commands.h"
+#include "editing/fuse_commands.h"
 #include "editing/macro_language.h"
 #include "editing/object_kind_commands.h"
 #include "editing/transform_commands.h"
@@ -59,6 +60,10 @@ struct ViewsThroughJoins : EditingTest {
         choose(room, pillar);
         const Result<void> done = runUndoable("sub", subBoolean);
         EXPECT_TRUE(done) << room << pillar << done.reason();
+    }
+    static void merge(const char* current, const char* second) {
+        choose(current, second);
+        EXPECT_TRUE(mergeWithSecondObject());
     }
     static void move(const char* name, Vec3 by) { changePlacement(named(name)).position += by; }
     static void setKind(const char* name, WorldKind kind) {
@@ -210,6 +215,75 @@ TEST_F(ViewsThroughJoins, AreOpenOrEndAtAWallWhateverWasDone) {
              join("PILLAR", "BEAM");
          },
          {{{7.1f, -1, 3.6f}, {7.1f, -3.2f, 3.6f}, wall}}},
+        {"a new body is added to one of two merged ones that are joined",
+         [] {
+             add("TOWER", {0, -4, 0}, {4, 4, 4}).attribute = kindExterior;
+             add("TOP", {1, -6, 1}, {2, -4, 2}).attribute = kindExterior;
+             merge("TOWER", "TOP");
+             add("HALL", {3, 0, 0}, {12, 4, 4}).attribute = kindExterior;
+             add("ROOF", {8, -2, 1}, {9, 0, 2}).attribute = kindExterior;
+             merge("HALL", "ROOF");
+             join("TOWER", "HALL");
+             add("PORCH", {1, 1, 3}, {3, 4, 6}).attribute = kindExterior;
+             join("TOWER", "PORCH");
+         },
+         {{{-2, 0.1f, 2.1f}, {2, 0.1f, 2.1f}, wall},
+          {{2.1f, 2.1f, 8}, {2.1f, 2.1f, 5}, wall},
+          {{2.1f, 2.1f, 5}, {2.1f, 2.1f, 3.5f}, open}}},
+        {"a Plain capital is added to a pillar that was made as an Empty box",
+         [] {
+             add("HALL", {0, -4, 0}, {8, 0, 8});
+             add("PILLAR", {3, -4, 3}, {4, 0, 4});
+             cut("HALL", "PILLAR");
+             add("CAPITAL", {2.5f, -3.5f, 2.5f}, {4.5f, -2.5f, 4.5f}).attribute = kindPlain;
+             join("CAPITAL", "PILLAR");
+         },
+         {{{2.7f, -3.9f, 2.8f}, {2.7f, -3, 2.8f}, wall}}},
+        {"a room was cut out of a hall that is gone, and is joined with the next one",
+         [] {
+             add("HALL", {0, -4, 0}, {8, 0, 8});
+             add("ROOM", {6, -4, 2}, {12, 0, 5});
+             cut("HALL", "ROOM");
+             remove("HALL");
+             add("NEXT", {0, -4, 0}, {8, 0, 8});
+             join("NEXT", "ROOM");
+         },
+         {{{7, -2, 3.1f}, {11, -2, 3.1f}, open}, {{9, -2, 3.1f}, {13, -2, 3.1f}, wall}}},
+        {"a room is copied and moved on, and then its deck",
+         [] {
+             add("ROOM", {0, -6, 0}, {8, 0, 8});
+             add("DECK", {-5, -2, -1}, {35, -1, 9}).attribute = kindPlain;
+             cut("ROOM", "DECK");
+             copy("ROOM", "COPY");
+             move("ROOM", {10, 0, 0}), move("DECK", {0, 0.5f, 0});
+             cut("ROOM", "DECK");
+         },
+         {{{4.1f, -3, 4.2f}, {4.1f, -1.2f, 4.2f}, wall},
+          {{14.1f, -3, 4.2f}, {14.1f, -1.2f, 4.2f}, wall}}},
+        {"a hall with a pillar at its wall moves off, and is joined with a room",
+         [] {
+             add("HALL", {0, -4, 0}, {7, 0, 10});
+             add("PILLAR", {6, -4, 3}, {7, 0, 4});
+             cut("HALL", "PILLAR");
+             move("HALL", {-1, 0, 0});
+             add("ROOM", {-3, -3, 0}, {1, 0, 3});
+             join("HALL", "ROOM");
+         },
+         {{{9, -2, 3.6f}, {6.5f, -2, 3.6f}, wall}}},
+        {"a doorway of an older file is made wider",
+         [] {
+             add("HALL", {0, -4, 0}, {8, 0, 8});
+             SceneObject& room = add("ROOM", {7, -3, 2}, {13, 1, 5});
+             join("HALL", "ROOM");
+             for (const auto& object : theScene.worldObjects) object->solid = nullptr;
+             makeCurrent(room);
+             for (Vertex& vertex : room.vertices) vertex.selectMark = vertex.localPosition.z > 1.4f;
+             editor.vertexSelectionMode = true;
+             EXPECT_TRUE(transformSelection(Transform::move, {0, 0, 4})); // goes a quarter
+             editor.vertexSelectionMode = false;
+             join("HALL", "ROOM");
+         },
+         {{{6, -2, 5.5f}, {10, -2, 5.5f}, open}}},
     };
     for (const auto& [what, happens, looks] : cases) {
         emptyOpenScene();
