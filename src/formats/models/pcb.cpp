@@ -210,7 +210,7 @@ void readNode(Reading& file) {
     const PcbObject& object = found->second;
     file.elements += object.mesh.positions.size() + object.mesh.faces.size();
     if (!object.topology.empty())
-        file.elements += object.topology.size() + maxPcbBones * boneKeyCount;
+        file.elements += object.topology.size() + maxBoneNodes * boneKeyCount;
     if (file.elements > maxModelElements) in.failed = true;
     group.mesh = object.mesh;
     for (Vec3& p : group.mesh.positions)

@@ -30,16 +30,22 @@ std::vector<int> listPcbNodesByLevel(int root, const Children& children) {
     return records;
 }
 
-// The children of each record that become bones.
-Children keepUpperLevels(int root, const Children& children) {
+// The children of each record that become bones. Levels are kept whole, or one hand would move and
+// the other would not.
+Children keepUpperLevels(int root, Children children) {
+    constexpr size_t enoughBones = 21;
+    for (std::vector<int>& own : children)
+        own.resize(std::min<size_t>(own.size(), maxBoneChildren));
     Children kept(children.size());
-    std::vector<int> records{root};
-    for (size_t i = 0; i < records.size(); ++i)
-        for (const int child : children[records[i]]) {
-            if (records.size() == maxPcbBones || kept[records[i]].size() == maxBoneChildren) break;
-            kept[records[i]].push_back(child);
-            records.push_back(child);
-        }
+    std::vector<int> level{root};
+    for (size_t count = 1; count < enoughBones && !level.empty(); count += level.size()) {
+        std::vector<int> next;
+        for (const int record : level)
+            next.insert(next.end(), children[record].begin(), children[record].end());
+        if (count + next.size() > maxBoneNodes) break;
+        for (const int record : level) kept[record] = children[record];
+        level = std::move(next);
+    }
     return kept;
 }
 

@@ -1,4 +1,4 @@
-// The bones of a skinned PCB mesh, cut down to as many as the skinning effects can move.
+// The bones of a skinned PCB mesh, cut down to as many as an object has pivot nodes.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,6 @@
 #include "animation/skeleton.h"
 
 namespace korvane {
-
-constexpr size_t maxPcbBones = 21;
 
 struct PcbNodeRecord {
     int32_t nodeId = 0;

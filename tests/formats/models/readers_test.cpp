@@ -272,6 +272,9 @@ TEST(PcbSkeleton, WhatDoesNotFitMovesWithItsNearestAncestor) {
         int boneOfLast;
     } cases[] = {
         {"a long chain", 100, [](int node) { return node - 1; }, 21, 20},
+        {"two hands", 22, [](int node) { return node < 20 ? node - 1 : 19; }, 22, 21},
+        {"a level that is too large", 33, [](int node) { return node < 20 ? node - 1 : 19; }, 20,
+         19},
         {"too many children", 21, [](int node) { return node ? 0 : -1; }, 17, 0},
         {"a loop beside the root", 3, [](int node) { return node ? 3 - node : -1; }, 1, 0},
         {"a branch before a brother's", 6,

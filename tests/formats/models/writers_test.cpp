@@ -129,7 +129,10 @@ TEST(ModelWriters, AMeshTooLargeFor3dsGoesOutInPieces) {
         strip.vertices[i].localPosition.x = float(i);
         if (i >= 2) strip.faces.emplace_back().indices = {i - 2, i - 1, i};
     }
-    const auto model = read3dsFile(exported({{&strip}}, ModelFormat::threeDs));
+    const Bytes file = exported({{&strip}}, ModelFormat::threeDs);
+    EXPECT_TRUE(textOfBytes(file).ends_with(std::string_view("\xFF\xFF\0\0\0\0", 6)))
+        << "other programs read until there";
+    const auto model = read3dsFile(file);
     ASSERT_TRUE(model) << model.reason();
     size_t faces = 0;
     for (const ModelGroup& piece : model->groups)
