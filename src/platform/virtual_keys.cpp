@@ -1,10 +1,13 @@
 #include "platform/virtual_keys.h"
 
 #include <algorithm>
+#include <string_view>
+#include <utility>
 
 #include <QKeyEvent>
 
 #include "platform/window.h"
+#include "platform/x11.h"
 
 namespace korvane {
 namespace {
@@ -49,6 +52,20 @@ std::optional<int> findKey(const KeyRow (&rows)[count], int qt) {
 // The upper row of every keyboard stands for digits, whatever is printed on it.
 constexpr uint32_t scanCodeOf1 = 10, scanCodeOf0 = 19;
 
+// In other scripts a letter key has the code of the Latin letter that is printed beside its own.
+std::optional<int> latinLetter(const QKeyEvent& event) {
+    constexpr std::pair<uint32_t, std::string_view> rows[] = {
+        {24, "QWERTYUIOP"}, {38, "ASDFGHJKL"}, {52, "ZXCVBNM"}};
+    const uint32_t key = uint32_t(event.key()), place = event.nativeScanCode();
+    for (const auto& [first, letters] : rows) {
+        if (place < first || place >= first + letters.size()) continue;
+        const bool isOther = QChar::isLetter(key) ? QChar::script(key) != QChar::Script_Latin
+                                                  : isLayoutOfOtherScript(event);
+        if (isOther) return letters[place - first];
+    }
+    return {};
+}
+
 constexpr uint32_t symbolOfLeftShift = 0xFFE1, symbolOfRightShift = 0xFFE2;
 
 } // namespace
@@ -64,6 +81,7 @@ std::optional<int> virtualKey(const QKeyEvent& event) {
     if (scanCode >= scanCodeOf1 && scanCode <= scanCodeOf0)
         return '0' + int(scanCode - scanCodeOf1 + 1) % 10;
     if (digit || (key >= Qt::Key_A && key <= Qt::Key_Z)) return key;
+    if (const auto letter = latinLetter(event)) return letter;
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return VK_F1 + key - Qt::Key_F1;
     return findKey(keys, key);
 }

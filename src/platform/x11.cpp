@@ -1,6 +1,7 @@
 #include "platform/x11.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
 
 // These define macros such as None and Bool, and so come last.
 #include <X11/XKBlib.h>
@@ -11,6 +12,19 @@ namespace korvane {
 void repeatKeysWithoutReleases() {
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (x11 && x11->display()) XkbSetDetectableAutoRepeat(x11->display(), True, nullptr);
+}
+
+bool isLayoutOfOtherScript(const QKeyEvent& event) {
+    constexpr KeyCode placeOfA = 38; // a Latin letter in every layout that has them
+    constexpr KeySym lastLatin = 0xFF;
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!x11 || !x11->display()) return false;
+    int count = 0; // two for each of the first two layouts
+    KeySym* symbols = XGetKeyboardMapping(x11->display(), placeOfA, 1, &count);
+    const int symbol = 2 * XkbGroupForCoreState(event.nativeModifiers());
+    const bool isOther = symbol < count && symbols[symbol] > lastLatin;
+    XFree(symbols);
+    return isOther;
 }
 
 bool DestroyedWindows::nativeEventFilter(const QByteArray& type, void* message, qintptr*) {

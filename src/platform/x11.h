@@ -6,11 +6,17 @@
 
 #include <QAbstractNativeEventFilter>
 
+class QKeyEvent;
+
 namespace korvane {
 
 // A held key repeats as presses alone. Otherwise each repeat brings a release too, and Qt cannot
 // always tell it from the real one.
 void repeatKeysWithoutReleases();
+
+// Whether the layout in which a key was pressed has no Latin letters. Where another script has
+// fewer letters than keys, the key alone does not tell.
+bool isLayoutOfOtherScript(const QKeyEvent& event);
 
 // Tells when a window was destroyed by another program, which Qt does not notice.
 class DestroyedWindows : public QAbstractNativeEventFilter {

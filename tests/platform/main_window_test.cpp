@@ -249,6 +249,8 @@ TEST_F(MainWindow, KeysHaveTheirCodesAndKeepThemUntilReleased) {
                            {Qt::Key_Backtab, Qt::ShiftModifier, 23, VK_TAB},
                            {Qt::Key_Eacute, Qt::NoModifier, 11, '2'}, // a French keyboard
                            {Qt::Key_ParenRight, Qt::ShiftModifier, 19, '0'},
+                           {Qt::Key_Comma, Qt::NoModifier, 58, VK_OEM_COMMA},
+                           {0x42B, Qt::NoModifier, 39, 'S'}, // a Russian one
                            {Qt::Key_7, Qt::KeypadModifier, 79, VK_NUMPAD0 + 7},
                            {Qt::Key_Plus, Qt::KeypadModifier, 86, VK_ADD},
                            {Qt::Key_Delete, Qt::KeypadModifier, 91, VK_DELETE},
