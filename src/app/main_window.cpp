@@ -196,6 +196,8 @@ void mainWindowProc(const Message& message) {
     case WM_LBUTTONDOWN:
         editor.mouseButtonState = true;
         editor.mousePressArea = editor.cursorArea;
+        if (!message.repeated) // too late for a double click
+            editor.thumbnailClickState = editor.selectionRectState.pickArmed = false;
         if (editor.cursorArea == areaTextures) pressThumbnail();
         keepPressForScript(ScriptButton::left);
         showCursor();

@@ -28,7 +28,7 @@ enum MessageId {
     WM_KEYDOWN,     // wParam: the key; it comes again, as `repeated`, while the key is held
     WM_KEYUP,       // wParam: the key; also when the window loses the keyboard
     WM_MOUSEMOVE,   // x, y; at -1, -1 when the pointer leaves. A press has one of these before it
-    WM_LBUTTONDOWN, // x, y; the second press of a double click is one like any other
+    WM_LBUTTONDOWN, // x, y; `repeated` when it comes as soon as the second one of a double click
     WM_LBUTTONUP,   // x, y
     WM_RBUTTONDOWN, // x, y
     WM_RBUTTONUP,   // x, y

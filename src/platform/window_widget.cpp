@@ -252,7 +252,12 @@ void WindowWidget::mouseMoveEvent(QMouseEvent* event) { postMove(event->position
 void WindowWidget::mousePressEvent(QMouseEvent* event) {
     postMove(event->position());
     heldButtons_ |= event->button();
-    if (event->button() == Qt::LeftButton) post(WM_LBUTTONDOWN, 0, event->position());
+    if (event->button() == Qt::LeftButton) {
+        post(WM_LBUTTONDOWN, 0, event->position());
+        const auto before = std::exchange(pressTime_, event->timestamp());
+        display->input.back().repeated =
+            before && event->timestamp() - *before < uint64_t(QApplication::doubleClickInterval());
+    }
     if (event->button() == Qt::RightButton) post(WM_RBUTTONDOWN, 0, event->position());
 }
 

@@ -120,6 +120,7 @@ private:
     std::multimap<int, int> heldKeys_; // by their place on the keyboard: letting go of Shift first
                                        // gives a key another name
     Qt::MouseButtons heldButtons_;
+    std::optional<uint64_t> pressTime_; // of the left button
     QPoint pointer_{-1, -1};
     QSize fittedSize_; // as of the last WM_SIZE
     qreal pixelRatio_ = 1;

@@ -65,6 +65,8 @@ protected:
         settle();
     }
 
+    uint64_t clickTime = 0; // in milliseconds; clicks at one time are double clicks
+
     // Until all input is taken, what it asked for is done and the picture shows it. Some modes
     // paint without end, so a few turns in which nothing but a paint happened count as rest.
     void settle() {
@@ -101,6 +103,7 @@ protected:
             &area == &windows->userOptionsWindow ? layout().userOptions : layout().view;
         const QPointF at(place.x + x, place.y + y);
         QMouseEvent event(type, at, at, button, button, Qt::NoModifier);
+        event.setTimestamp(clickTime);
         QCoreApplication::sendEvent(&inside(), &event);
     }
 

@@ -1,4 +1,5 @@
 #include "app/commands.h"
+#include "app/texture_strip.h"
 #include "editing/tools/pick_object.h"
 #include "editor/command_ids.h"
 #include "modeller.h"
@@ -66,6 +67,35 @@ TEST_F(Modeller, WhatAClickTellsOfAnObjectGoesWhenItIsNoLongerTrue) {
             EXPECT_EQ(tipIsShown(), isTrue) << what;
             if (isTrue) make();
         }
+    }
+}
+
+TEST_F(Modeller, ADragLongAfterAClickIsNoDoubleClick) {
+    runCommand(CommandId::createCube);
+    runCommand(CommandId::multipleSelectionMode);
+    showTextureStrip(true);
+    settle();
+    const PixelPoint cube{theRenderDevice.width / 2, theRenderDevice.height / 2};
+    const PixelPoint thumbnail{layout().textures.x - layout().view.x + 60,
+                               layout().textures.y - layout().view.y + 60};
+    for (const bool isDouble : {false, true}) {
+        const int pause = isDouble ? 100 : 4000;
+        theScene.worldObjects[0]->selected = false;
+        click(windows->viewWindow, cube.x, cube.y);
+        clickTime += pause;
+        click(windows->viewWindow, cube.x, cube.y);
+        EXPECT_EQ(theScene.worldObjects[0]->selected, isDouble);
+
+        clickTime += 4000;
+        click(windows->viewWindow, thumbnail.x, thumbnail.y);
+        clickTime += pause;
+        if (isDouble) user.expect("Textures", [](OpenDialog& dialog) { dialog.press("Ok"); });
+        send(QEvent::MouseButtonPress, windows->viewWindow, thumbnail.x, thumbnail.y);
+        settle();
+        EXPECT_EQ(editor.textureDragActive, !isDouble);
+        send(QEvent::MouseButtonRelease, windows->viewWindow, thumbnail.x, thumbnail.y);
+        settle();
+        clickTime += 4000;
     }
 }
 

@@ -40,7 +40,7 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
              hand.mouse(QEvent::MouseButtonDblClick, 7, 8, Qt::LeftButton);
              hand.mouse(QEvent::MouseButtonRelease, 7, 8, Qt::LeftButton);
          },
-         {"move at 7,8", "left at 7,8", "paint", "left up at 7,8", "left at 7,8",
+         {"move at 7,8", "left at 7,8", "paint", "left up at 7,8", "left again at 7,8",
           "left up at 7,8"}},
         {"a click is seen where it was, however fast the pointer leaves",
          [](Hand hand) {
@@ -48,7 +48,7 @@ TEST_F(Windows, InputArrivesInOrderAndThePaintLast) {
              hand.mouse(QEvent::MouseMove, 30, 20);
              hand.mouse(QEvent::MouseButtonRelease, 30, 20, Qt::LeftButton);
          },
-         {"move at 9,9", "left at 9,9", "paint", "move at 30,20", "left up at 30,20"}},
+         {"move at 9,9", "left again at 9,9", "paint", "move at 30,20", "left up at 30,20"}},
         {"moves merge, but not across a click",
          [](Hand hand) {
              hand.mouse(QEvent::MouseMove, 1, 1);
