@@ -294,7 +294,7 @@ Result<void> transformSelection(Transform transform, Vec3 amounts) {
 }
 
 Result<void> transformSelection(Transform transform, Vec3 amounts, TransformAnchors& anchors) {
-    editor.lightDialogOnSpace = false; // Space was held for the large step
+    if (editor.keyStates[VK_SPACE]) editor.lightDialogOnSpace = false; // held for the large step
     if (amounts == Vec3{}) return notDone();
     if (editor.vertexSelectionMode) return transformVertices(transform, amounts, anchors);
     return transform == Transform::move   ? translateCurrentItem(amounts)

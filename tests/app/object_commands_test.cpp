@@ -731,6 +731,11 @@ TEST_F(ObjectCommands, SpaceEditsTheCurrentLight) {
     EXPECT_EQ(light.colour, (Vec3{0, 1, 0}));
     EXPECT_EQ(light.attenuation, 2);
 
+    // After a step without Space, the next press opens it again.
+    runCommand(CommandId::moveNegativeX);
+    user.expect("Light parameters", [](OpenDialog& dialog) { dialog.press("Ok"); });
+    key(Qt::Key_Space);
+
     // Held for a large step, it opens nothing, in whatever order the keys are let go.
     handleKeys({.id = WM_KEYDOWN, .wParam = VK_SPACE});
     handleKeys({.id = WM_KEYDOWN, .wParam = VK_SHIFT});
