@@ -80,14 +80,19 @@ bool hasKnownImageType(const std::string& path) {
     return isTextureScript(path) || findFormat(path);
 }
 
-Result<PixelImage> loadImageWithAnyExtension(const std::string& name, AlphaRule alphaRule) {
+std::vector<std::string> filesOfPicture(const std::string& name) {
     const size_t dot = name.find_last_of("./\\");
     const bool hasExtension = dot != std::string::npos && dot > 0 && name[dot] == '.';
     const std::string base = hasExtension ? name.substr(0, dot) : name;
-    for (const PictureFormat& format : formats)
-        if (const std::string path = base + "." + format.extension; isRegularFile(path))
-            return format.read(path, alphaRule);
-    return refused(base + ": no picture of this name");
+    std::vector<std::string> files;
+    for (const PictureFormat& format : formats) files.push_back(base + "." + format.extension);
+    return files;
+}
+
+Result<PixelImage> loadImageWithAnyExtension(const std::string& name, AlphaRule alphaRule) {
+    for (const std::string& path : filesOfPicture(name))
+        if (isRegularFile(path)) return loadImageFileByType(path, alphaRule);
+    return refused(name + ": no picture of this name");
 }
 
 void expandGrey(PixelImage& image) {

@@ -23,7 +23,11 @@ Result<PixelImage> loadImageFileByType(const std::string& path,
                                        AlphaRule alphaRule = AlphaRule::opaque);
 bool hasKnownImageType(const std::string& path);
 
-// The first of these files that exists, whatever extension the name has.
+// The files that a picture's name stands for, whatever extension it has, in the order in which they
+// are tried.
+std::vector<std::string> filesOfPicture(const std::string& name);
+
+// The first of these files that exists.
 Result<PixelImage> loadImageWithAnyExtension(const std::string& name,
                                              AlphaRule alphaRule = AlphaRule::opaque);
 

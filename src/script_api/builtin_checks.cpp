@@ -8,6 +8,7 @@
 #include "editor/scene_path.h"
 #include "platform/files.h"
 #include "platform/windows1252.h"
+#include "scene/picture_files.h"
 #include "script/script.h"
 #include "script_api/builtin_state.h"
 
@@ -110,6 +111,12 @@ Result<std::string> findSceneMediaFile(const std::string& name) {
     if (!size) return refused("there is no file " + path);
     if (*size > largestMediaFile) return refused(path + " is too large");
     return path;
+}
+
+Result<std::string> findScenePicture(const std::string& name) {
+    for (const std::string& file : filesOfPicture(name))
+        if (isRegularFile(currentSceneFolder() + file)) return findSceneMediaFile(file);
+    return findSceneMediaFile(name);
 }
 
 std::string dataFolderOf(const std::string& scenePath) {

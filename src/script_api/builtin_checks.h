@@ -53,6 +53,9 @@ std::string fileNameArgument(const ScriptCall& call, int k);
 // file that is small enough to be read whole. The name starts at the scene's folder.
 Result<std::string> findSceneMediaFile(const std::string& name);
 
+// The same for a picture, whatever extension the name has.
+Result<std::string> findScenePicture(const std::string& name);
+
 // "NAME.data" beside "NAME.hov".
 std::string dataFolderOf(const std::string& scenePath);
 

@@ -108,7 +108,9 @@ void petalsCreateFurOrGrass(ScriptCall& call) {
 void petalsCreateClouds(ScriptCall& call) {
     auto* place = checkedPlace(call);
     if (!place || !checkFinite(call) || !checkTexture(call, 2)) return;
-    const auto map = loadImageWithAnyExtension(currentSceneFolder() + fileNameArgument(call, 1));
+    const auto path = findScenePicture(fileNameArgument(call, 1));
+    if (!path) return tellScriptFault(call, path.reason());
+    const auto map = loadImageWithAnyExtension(*path);
     if (!map) return tellScriptFault(call, map.reason());
     storeFrozen(*place, spreadClouds(*map, call[2].intValue, call[3].floatValue, call[4].floatValue,
                                      roomForParticles(*place)));

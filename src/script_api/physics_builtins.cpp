@@ -238,7 +238,7 @@ struct Surroundings {
 };
 
 void loadEnvironment(ScriptCall& call) {
-    const auto path = findSceneMediaFile(fileNameArgument(call, 0));
+    const auto path = findScenePicture(fileNameArgument(call, 0));
     if (!path) return tellScriptFault(call, path.reason());
     auto maps = buildEnvironmentMaps(environmentMapSize, *path, environmentMapAlpha);
     if (!maps) return tellScriptFault(call, maps.reason());

@@ -27,6 +27,12 @@ std::set<std::string> textsOf(const std::string& script) {
     return texts;
 }
 
+// Whether it calls what takes the name of a picture with any extension.
+bool findsPictures(const std::string& script) {
+    return script.find("loadEnvironment") != std::string::npos ||
+           script.find("petalsCreateClouds") != std::string::npos;
+}
+
 bool isMedia(const std::string& name) {
     const std::string extension = getFileExtensionUpper(name);
     return isPictureFile(name) || extension == "J2K" || extension == "TX" || extension == "WAV" ||
@@ -81,6 +87,14 @@ public:
         return file;
     }
 
+    // The name of a picture with the extension that the disk has.
+    std::optional<std::string> findPicture(const std::string& name) {
+        for (const std::string& tried : filesOfPicture(name))
+            if (const auto file = find(tried))
+                return tried.substr(0, tried.rfind('.')) + file->path.substr(file->path.rfind('.'));
+        return {};
+    }
+
 private:
     // A script can name thousands of files, so each folder is listed once. It can also lead
     // anywhere: of the folders elsewhere, only so many are listed.
@@ -114,12 +128,24 @@ Result<void> copyFile(const std::string& from, const std::string& name, std::str
 std::vector<std::string> copyScriptMedia(const std::string& script, const std::string& fromScene,
                                          const std::string& toScene) {
     std::vector<std::string> left;
-    const std::string toFolder = folderOf(toScene), data = dataFolderOf(fromScene);
-    if (fromScene.empty() || folderOf(fromScene) == toFolder) return left;
-    if (isFolder(data) && !isFolder(dataFolderOf(toScene))) left.push_back(fileNameOf(data));
+    if (fromScene.empty()) return left;
+    const std::string data = dataFolderOf(fromScene), newData = dataFolderOf(toScene);
+    if (isFolder(data) && !isFolder(newData)) {
+        left.push_back(fileNameOf(data));
+        if (fileNameOf(newData) != left[0])
+            left[0] += " (the script now looks in " + fileNameOf(newData) + ")";
+    }
+    const std::string toFolder = folderOf(toScene);
+    if (folderOf(fromScene) == toFolder) return left;
     SceneFolder folder(folderOf(fromScene)), target(toFolder);
+    std::set<std::string> names = textsOf(script);
+    if (findsPictures(script))
+        for (const std::string& text : textsOf(script)) {
+            if (!hasKnownImageType(text) && folder.find(text)) continue; // a sound, or a scene
+            if (const auto picture = folder.findPicture(text)) names.insert(*picture);
+        }
     uint64_t bytesLeft = mostMediaBytes;
-    for (const std::string& name : textsOf(script)) {
+    for (const std::string& name : names) {
         const auto file = folder.find(name);
         if (!file) continue;
         if (file->isInside ? findPath(toFolder + '/' + name).has_value()

@@ -59,7 +59,7 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
         ASSERT_TRUE(writeFile(path, Bytes{byte}));
     };
     for (const char* name : {"sounds/bell.wav", "sounds/c.wav", "sounds/dot.wav", "tune.mod",
-                             "mine.png", "next.hov", "unnamed.wav"})
+                             "mine.png", "next.hov", "unnamed.wav", "sky.Png", "tune.png"})
         write(folder + "/" + name, 1);
     write(there + "/mine.png", 2);
     savedAs("a.hov");
@@ -67,16 +67,26 @@ TEST_F(SceneFiles, SoundsGoWithTheirSceneIntoAnotherFolder) {
         R"(void OPEN() { loadSound(0,"sounds\bell.wav",0); loadMusic(0,"tune.mod");
         loadEnvironment("mine.png"); nextScene("next.hov"); loadSound(1,"../a.hov",0);
         loadSound(2,"sounds\\c.wav",0); loadSound(3,"./sounds//dot.wav",0);
-        loadSound(4,"sounds/../unnamed.wav",0); loadSound(5,"Sounds/../Unnamed.wav",0); })";
+        petalsCreateClouds(1,"sky.jpg",0,1,1); loadSound(4,"sounds/../unnamed.wav",0);
+        loadSound(5,"Sounds/../Unnamed.wav",0); })";
     user.expectMessage("stay in " + folder +
                        ": Sounds/../Unnamed.wav, next.hov, sounds/../unnamed.wav");
     savedAs("game/a.hov");
     for (const char* name : {"bell.wav", "c.wav", "dot.wav"})
         EXPECT_TRUE(isRegularFile(there + "/sounds/" + name)) << name;
-    EXPECT_TRUE(isRegularFile(there + "/tune.mod"));
+    for (const char* name : {"tune.mod", "sky.Png"})
+        EXPECT_TRUE(isRegularFileAsSpelled(there + '/' + name)) << name;
     EXPECT_EQ(readFile(there + "/mine.png")->at(0), 2) << "that of the folder stays";
-    EXPECT_FALSE(findPath(there + "/next.hov"));
+    EXPECT_FALSE(findPath(there + "/next.hov") || findPath(there + "/tune.png"));
     EXPECT_FALSE(findPath(there + "/unnamed.wav"));
+}
+
+TEST_F(SceneFiles, ANewNameTellsThatTheScoresStayWithTheOldOne) {
+    savedAs("game.hov");
+    ASSERT_TRUE(makeFolder(folder + "/game.data"));
+    savedAs("game.hov");
+    user.expectMessage("stay in " + folder + ": game.data (the script now looks in game2.data)");
+    savedAs("game2.hov");
 }
 
 // Scenes come from strangers, and are saved where the user's own files are.

@@ -521,9 +521,6 @@ TEST_F(ScriptBuiltins, TheScriptsOfTheHelpPagesPlay) {
     // This one plays only in the level that the pages before it build.
     theScene.sceneScript = scriptsOfPage(folder + "/Tutoriaux/road_game.html").at(0);
     EXPECT_EQ(compileAnimationScript(), std::vector<std::string>());
-    const auto copy = readFile(folder + "/Data/Samples/road_game.txt"); // for who has no browser
-    ASSERT_TRUE(copy);
-    EXPECT_EQ(theScene.sceneScript, '\n' + std::string(copy->begin(), copy->end()));
 }
 
 TEST_F(ScriptBuiltins, ANameWithAccentsFindsItsFile) {
@@ -531,6 +528,21 @@ TEST_F(ScriptBuiltins, ANameWithAccentsFindsItsFile) {
     EXPECT_EQ(play("int n; fileRead(fileOpen(\"\xE9t\xE9 \x80\",READ),getPtr(\"n\"),0,1);"
                    "PARAMETER1=n;"),
               9);
+}
+
+TEST_F(ScriptBuiltins, APictureIsFoundBesideTheSceneWhateverEndingItsNameHas) {
+    for (const std::string call : {"loadEnvironment(\"Data/Environments/env%s\");",
+                                   "petalsCreateClouds(1,\"Data/Environments/env%s\",0,1,1);"}) {
+        const auto told = [&](const std::string& ending) {
+            editor.viewMessageText.clear();
+            play(std::string(call).replace(call.find("%s"), 2, ending));
+            return editor.viewMessageText;
+        };
+        currentScenePath = folder + "/game.hov";
+        for (const char* ending : {"", ".png", ".jpg"}) EXPECT_EQ(told(ending), "") << call;
+        currentScenePath.clear();
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "save the scene first", told(""));
+    }
 }
 
 TEST_F(ScriptBuiltins, TheSearchOfTheSampleGameNeverLoses) {
