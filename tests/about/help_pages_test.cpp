@@ -9,6 +9,7 @@
 #include "about/page_layout.h"
 #include "about/page_renderer.h"
 #include "platform/files.h"
+#include "support/page_scripts.h"
 
 namespace korvane {
 namespace {
@@ -37,14 +38,36 @@ TEST(HelpPages, EveryLinkLeadsToAFileAndEveryFileIsLinked) {
         EXPECT_TRUE(reached.contains(file.path())) << file.path();
 }
 
-// A sign that ends a word stays behind it.
-TEST(HelpPages, NoLineTearsASignFromItsWord) {
+// The viewer copies no text, so whoever has no browser needs the files.
+TEST(HelpPages, ScriptsToCopyAreThoseThatThePagesShow) {
+    const struct {
+        std::string page;
+        size_t box;
+        std::string file;
+    } copies[] = {{"scripts", 0, "turn.txt"},       {"scripts", 1, "catch.txt"},
+                  {"physics", 0, "fall.txt"},       {"sound", 0, "bell.txt"},
+                  {"panel_files", 0, "mine.panel"}, {"road_game", 0, "road_game.txt"}};
+    for (const auto& [page, box, file] : copies) {
+        const auto copy = readFile(programFolder() + "/Data/Samples/" + file);
+        ASSERT_TRUE(copy) << copy.reason();
+        EXPECT_EQ(scriptsOfPage(programFolder() + "/Tutoriaux/" + page + ".html").at(box),
+                  '\n' + std::string(copy->begin(), copy->end()))
+            << file;
+    }
+}
+
+// What cannot be shown is left out without a word, and a sign that ends a word stays behind it.
+TEST(HelpPages, ShowEveryPictureAndTearNoSignFromItsWord) {
     PageRenderer page(600);
     page.folder = programFolder() + "/Tutoriaux/";
     for (const auto& file : fs::directory_iterator(page.folder)) {
         if (file.path().extension() != ".html") continue;
         ASSERT_TRUE(loadPageFile(page, file.path().filename().string()));
         page.bindFontsAndStyles();
+        for (const auto& item : page.items) {
+            const auto* picture = dynamic_cast<const ImageItem*>(item.get());
+            EXPECT_TRUE(!picture || picture->image.hasPixels()) << picture->path;
+        }
         std::string_view before = " ";
         int end = 0;
         for (const PageStep& step : layoutPage(page, 600).steps) {
