@@ -46,7 +46,7 @@ void beginNewScene() {
     changeSettings([&](Scene& scene) { beginWithNewSettings(scene, choice->parts); });
     editor.exactBooleans = false;
     emptyOpenScene(choice->parts);
-    if (theScene.worldObjects.empty() && theScene.addedObjects.empty())
+    if (theScene.worldObjects.empty() && theScene.addedObjects.empty() && theScene.vegetals.empty())
         static_cast<ViewCamera&>(editor) = {}; // it may have stood close to what is gone
     editor.poseAddedObject = nullptr;
     editor.poseVegetalIndex = -1;
