@@ -41,13 +41,17 @@ PlacedSolid blockOf(const Box& box) {
     return PlacedSolid(block);
 }
 
-// Of older files: one of the two was reshaped since they were joined.
-bool hasWallsIn(const Object& one, const Object& other) {
+// Of older files: one of the two was reshaped since they were combined. Joined ones may have floors
+// in one plane, but a pillar stands on none.
+bool hasWallsIn(const Object& one, const Object& other, bool isCut) {
     auto shape = closedShapeOf(other);
     if (!shape) return false;
     const PlacedSolid place(other, std::make_shared<const Solid>(*std::move(shape), SolidState()));
-    const auto within = partOf(one, KeptPart::inside, place, SurfaceCrossing::Touch::grows);
-    return within && *within;
+    return std::ranges::any_of(bothTouches, [&](SurfaceCrossing::Touch touch) {
+        if (!isCut && touch != SurfaceCrossing::Touch::grows) return false;
+        const auto within = partOf(one, KeptPart::inside, place, touch);
+        return within && *within;
+    });
 }
 
 // For a while, two that are combined have kinds that go together: a joined court is a room, and
@@ -312,7 +316,7 @@ Result<CombinedInLevel> combineInLevel(const Combined& wish) {
     const bool isCutAgain = plan.isKnown && plan.wish.isCut;
     if (isCutAgain && plan.changed.empty()) return nothingToDo(isCutAlready);
     if (!plan.isKnown && plan.changed.empty() && shareRim(object, tool) &&
-        (wish.isCut || !(hasWallsIn(object, tool) || hasWallsIn(tool, object))))
+        !hasWallsIn(object, tool, wish.isCut) && (wish.isCut || !hasWallsIn(tool, object, false)))
         return nothingToDo("The two are joined already.");
     // Only a wall that is open for good may have changed something. Most of them do not.
     const bool mayStay = isCutAgain && plan.wish.holds && plan.changed == Objects{&tool};
