@@ -59,6 +59,7 @@ struct Place {
     size_t pane;
     Box box;
     float distance, size;
+    bool isPut = false;
 
     // Whether a side of one of the boxes parts them, and the eye is on that of this one alone.
     // There may be many pairs, so that branches would take most of the time.
@@ -187,21 +188,21 @@ void PanesFarToNear::sort() {
         places.push_back(
             {places.size(), pane.box.around, pane.distance, diagonalOf(pane.box.around)});
     std::ranges::stable_sort(places, std::ranges::greater(), &Place::distance);
-    for (auto place = places.begin(); place != places.end(); ++place) {
-        const float farthest = place->distance + place->size;
-        const auto before = std::find_if(places.begin(), place, [&](const Place& other) {
-            return other.distance - other.size < farthest && other.isBefore(*place, eye_);
-        });
-        if (before == place) continue;
-        std::rotate(before, place, place + 1);
-        for (auto later = before + 1; later <= place; ++later) later->distance = before->distance;
-    }
 
     std::vector<Pane> sorted;
-    for (const Place& place : places) {
+    const auto put = [&](const auto& putBehind, size_t first, Place& place) -> void {
+        place.isPut = true; // already now, as each of three may stand before the next
+        for (size_t i = first; i < places.size(); ++i)
+            if (Place& other = places[i];
+                !other.isPut && place.distance - place.size < other.distance + other.size &&
+                place.isBefore(other, eye_))
+                putBehind(putBehind, first, other);
         sorted.push_back(std::move(panes_[place.pane]));
-        sorted.back().distance = place.distance;
-    }
+    };
+    for (size_t i = 0; i < places.size(); ++i)
+        if (!places[i].isPut) put(put, i, places[i]);
+    for (size_t i = 1; i < sorted.size(); ++i) // particles search by it
+        sorted[i].distance = std::min(sorted[i].distance, sorted[i - 1].distance);
     panes_ = std::move(sorted);
 }
 

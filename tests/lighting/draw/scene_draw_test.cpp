@@ -597,23 +597,32 @@ TEST_F(LitStage, APaneTintsAllThatLiesBehindIt) {
     }
 }
 
-TEST_F(LitStage, WhatStandsBeforeALongWindowIsNotTintedByIt) {
-    SceneObject& window = addBox(theScene, kindExterior, {0, -1.5f, 0}, {12, 3, 0.1f});
-    paint(window, 1, {0, 0, 255, 200});
-    for (Face& face : window.faces) face.selectMark = 1;
-    SceneObject& aquarium = addCrate({}, 0.8f, kindFixed);
-    paint(aquarium, 2, {255, 0, 0, 128});
-    for (Face& face : aquarium.faces) face.selectMark = 1;
+TEST_F(LitStage, ALongWindowTintsWhatStandsBehindItAlone) {
+    const Vec3 eye{0, -1.6f, -2.6f};
+    const auto addPane = [&](SceneObject& object, int16_t slot, std::array<uint8_t, 4> colour) {
+        paint(object, slot, colour);
+        for (Face& face : object.faces) face.selectMark = 1;
+    };
+    addPane(addBox(theScene, kindExterior, {0, -1.5f, 0}, {12, 3, 0.1f}), 1, {0, 0, 255, 200});
+    SceneObject& before = addCrate({}, 0.8f, kindFixed);
+    SceneObject& behind = addCrate({}, 0.4f, kindFixed);
+    addPane(before, 2, {255, 0, 0, 128});
+    addPane(behind, 3, {255, 0, 0, 128});
     theScene.ambientColor = {1, 1, 1, 1};
     light();
-    const auto colourOf = [&](Vec3 place) {
-        aquarium.position = place;
-        return colourAt(shoot({0, -1.6f, -2.6f}, place), place);
+    const auto colourOf = [&](const SceneObject& thing) {
+        const Vec3 target = &thing == &before ? before.position : Vec3{1, -1.2f, 0}; // sees both
+        return colourAt(shoot(eye, target), thing.position);
     };
-    const Vec3 before = colourOf({0.5f, -1.2f, -0.8f}), behind = colourOf({2.6f, -1.2f, 0.8f});
-    ASSERT_LT(behind.x, before.x - 20);
-    for (const float x : {1.9f, 2.6f, 4.0f})
-        EXPECT_LT(lengthVec3(colourOf({x, -1.2f, -0.8f}) - before), 8) << x;
+    behind.position = {-0.5f, -1.2f, 0.3f};
+    before.position = {0.9f, -1.2f, -0.8f};
+    const Vec3 bright = colourOf(before), tinted = colourOf(behind);
+    ASSERT_GT(bright.x, tinted.x + 30);
+    for (const float x : {1.9f, 2.6f, 4.0f}) {
+        before.position.x = x;
+        EXPECT_LT(lengthVec3(colourOf(before) - bright), 8) << x;
+        EXPECT_LT(lengthVec3(colourOf(behind) - tinted), 8) << x;
+    }
 }
 
 TEST_F(LitStage, AWindowTintsWhatIsOutsideHoweverNearTheEye) {
