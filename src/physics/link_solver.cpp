@@ -129,7 +129,7 @@ void solve(LinkSystem& system) {
     }
 }
 
-void advance(LinkChain& chain, float dt) {
+void advance(LinkChain& chain, float dt, float frictionTime) {
     constexpr float leastDampedSpin = 0.001f;
     LinkSystem& system = chain.system;
     fillRows(chain);
@@ -138,7 +138,7 @@ void advance(LinkChain& chain, float dt) {
         LinkSystem::Body& body = system.bodies[slot];
         Vec3 spin = prop.angularVelocity;
         if (lengthVec3(spin) > leastDampedSpin)
-            spin *= 1 - std::clamp(prop.linkFriction, 0.0f, 1.0f);
+            spin *= std::pow(1 - std::clamp(prop.linkFriction, 0.0f, 1.0f), frictionTime);
         body.motion = {spin + body.inverseInertia * prop.subStepTorque * dt,
                        prop.velocity + prop.subStepForce * (dt / prop.mass)};
     }
@@ -181,9 +181,9 @@ void closeGaps(LinkChain& chain) {
 
 } // namespace
 
-void stepLinkChain(LinkChain& chain, float dt) {
+void stepLinkChain(LinkChain& chain, float dt, float frictionTime) {
     if (!chain.isPrepared) prepareSystem(chain);
-    advance(chain, dt);
+    advance(chain, dt, frictionTime);
     closeGaps(chain);
 }
 

@@ -51,7 +51,8 @@ struct LinkChain {
 };
 
 // One sub-step: advances the bodies, gives them the velocities that the joints allow under their
-// forces, and closes the gaps. Links that contradict each other share what remains open.
-void stepLinkChain(LinkChain& chain, float dt);
+// forces, and closes the gaps. Links that contradict each other share what remains open. The bodies
+// lose the `linkFriction` of so many usual sub-steps.
+void stepLinkChain(LinkChain& chain, float dt, float frictionTime);
 
 } // namespace korvane

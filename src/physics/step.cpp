@@ -1,5 +1,6 @@
 // The phases of a step. Forces act one sub-step late, and those of the last sub-step not at all:
-// with ten sub-steps a body falls with nine tenths of `gravity`. Baked keys depend on that.
+// with ten sub-steps a body falls with nine tenths of `gravity`. Baked keys depend on that. When a
+// fast body asks for more sub-steps, all others move as they do without it.
 #include <algorithm>
 #include <numbers>
 #include <span>
@@ -92,12 +93,14 @@ float travelOfLevelAt(const EnvPhysic& env, const PhysicBody& body) {
     return longest;
 }
 
+uint32_t usualSubSteps(const EnvPhysic& env) { return std::max(env.baseSubSteps, 1u); }
+
 uint32_t chooseSubSteps(const EnvPhysic& env) {
     // A face that comes on pushes a body out by a share of the depth only, so it gets several
     // times its own way into it.
     constexpr float levelLead = 4;
     constexpr uint32_t growth = 2;
-    uint32_t count = std::max(env.baseSubSteps, 1u);
+    uint32_t count = usualSubSteps(env);
     if (!env.adaptiveSubSteps) return count;
     const uint32_t limit = env.subStepGrowth * count;
     for (const PhysicBody& body : env.bodies) {
@@ -113,7 +116,7 @@ uint32_t chooseSubSteps(const EnvPhysic& env) {
 // Countdowns are in sub-steps and stand for a time. Were they left as they are, one fast body
 // would let the others freeze at the top of their flight.
 void setSubSteps(EnvPhysic& env, uint32_t count) {
-    const int64_t before = std::max({env.work.subSteps, env.baseSubSteps, 1u});
+    const int64_t before = std::max(env.work.subSteps, usualSubSteps(env));
     for (const PhysicBody& body : env.bodies)
         if (int32_t& countdown = body.prop->restCountdown; countdown > subStepsOfWakeProp)
             countdown = int32_t(countdown * int64_t(count) / before);
@@ -179,7 +182,7 @@ void moveBodies(EnvPhysic& env, float dt, float timeLeft) {
     }
     for (LinkChain& chain : env.chains) {
         if (std::ranges::all_of(chain.chainProps, &Prop::resting)) continue;
-        stepLinkChain(chain, dt);
+        stepLinkChain(chain, dt, float(usualSubSteps(env)) / float(env.work.subSteps));
         countChainSubStep(env, chain);
     }
     for (uint32_t i = 0; i < env.bodies.size(); ++i) {
@@ -196,11 +199,19 @@ void moveBodies(EnvPhysic& env, float dt, float timeLeft) {
     }
 }
 
+// Of each sub-step, so that a step gives the same speed with any number of them.
+float gravityOf(const EnvPhysic& env) {
+    const float usual = float(usualSubSteps(env)), count = float(env.work.subSteps);
+    if (count == usual) return env.gravity;
+    return env.gravity * ((usual - 1) * count / (usual * (count - 1)));
+}
+
 void resetForcesToGravity(const EnvPhysic& env) {
+    const float gravity = gravityOf(env);
     for (const PhysicBody& body : env.bodies) {
         Prop& prop = *body.prop;
         prop.force = prop.subStepTorque = {};
-        prop.subStepForce = {0, prop.resting ? 0 : env.gravity * prop.mass, 0};
+        prop.subStepForce = {0, prop.resting ? 0 : gravity * prop.mass, 0};
     }
 }
 

@@ -160,7 +160,7 @@ TEST(Links, VelocitiesAreThoseOfTheDenseSystem) {
     }
     const auto expected = solveMatrixN(system, momentum);
     ASSERT_TRUE(expected);
-    stepLinkChain(chain, 0.0035f);
+    stepLinkChain(chain, 0.0035f, 1);
     for (int i = 0; i < 6 * bodies; ++i) {
         const Prop& prop = *chain.chainProps[i / 6];
         EXPECT_NEAR((i % 6 < 3 ? prop.angularVelocity : prop.velocity)[i % 3], (*expected)(i, 0),

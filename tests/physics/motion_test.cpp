@@ -148,3 +148,24 @@ TEST(Motion, AShotElsewhereFreezesNoBodyAtTheTopOfItsFlight) {
         EXPECT_FALSE(tossed.resting) << delay;
     }
 }
+
+// Such as a crate that fell over the edge of the level, and falls for ever.
+TEST(Motion, AShotElsewhereChangesNoSwingNoSlideAndNoFall) {
+    std::vector<Vec3> alone;
+    for (const float speed : {0.0f, 300.0f, 1e4f}) {
+        Playground ground;
+        ground.addFloor();
+        Prop& swing = shoot(ground.add(cube, {0, -40, 0}), {5, 0, 0});
+        ASSERT_TRUE(createPropAnchorLink(ground.env, swing, {0, -43, 0}, {0, -3, 0}));
+        swing.linkFriction = 0.01f;
+        const Prop &slide = shoot(ground.add(cube, {0, -0.5f, 20}), {9, 0, 0}),
+                   &fall = letGo(ground.add(cube, {0, -80, 40}));
+        Prop& shot = ground.add(ball, {0, -500, 0});
+        for (int step = 0; step < 100; ++step, ground.run(1))
+            if (speed > 0) shoot(shot, {speed, 0, 0});
+        const std::vector places{swing.position, slide.position, fall.position};
+        if (alone.empty()) alone = places;
+        for (size_t i = 0; i < places.size(); ++i)
+            EXPECT_LT(lengthVec3(places[i] - alone[i]), 0.15) << speed << ' ' << i;
+    }
+}
