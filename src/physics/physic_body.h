@@ -16,6 +16,7 @@ struct EnvPhysic;
 // The body owns this and its environment watches it, so either may go first.
 struct PropMembership {
     EnvPhysic* environment = nullptr;
+    Vec3 earlierForce{}; // for scripts: what the pictures before this one gave since the last step
 };
 
 // A triangle that stops what comes from the side of its normal.

@@ -6,6 +6,7 @@
 #include "animation/key_blend.h"
 #include "core/matrix_builders.h"
 #include "core/text_scanners.h"
+#include "editor/editor_state.h"
 #include "editor/playback.h"
 
 namespace korvane {
@@ -58,6 +59,23 @@ void moveInstances(Environment& environment, int stepsLeft) {
     for (const auto& [number, copy] : environment.objectCopies)
         if (const SceneObject* original = findObject(theScene.worldObjects, number))
             goTowards(*copy, *original, stepsLeft);
+}
+
+// On a fast screen many pictures have no step. What they push adds up until one comes. On a usual
+// screen each push takes the place of the last, which is felt where a game lets its physics run
+// slower. So there no more adds up than is pushed in a sixtieth of a second.
+void keepPushes(Environment& environment, float time) {
+    constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
+    const float picture = editor.frameTimeStep;
+    float share = 1;
+    if (picture > usualPicture || time < picture) {
+        environment.timeOfPushes += picture;
+        share = std::clamp((1 - picture) / environment.timeOfPushes, 0.0f, 1.0f);
+        environment.timeOfPushes *= share;
+    }
+    for (const PhysicBody& body : environment.physics.bodies)
+        if (const auto membership = body.membership.lock())
+            membership->earlierForce = playback.exporting ? Vec3() : body.prop->force * share;
 }
 
 void advanceKeyTime(Environment& environment) {
@@ -132,7 +150,9 @@ void advanceEnvironment(Environment& environment, int owner, float time) {
         moveInstances(environment, int(std::ceil(left)) - 1);
         stepEnvPhysic(environment.physics);
         advanceKeyTime(environment);
+        environment.timeOfPushes = 0;
     }
+    keepPushes(environment, time);
     for (int i = 0; i < theScene.addedObjectCount(); ++i) {
         SceneObject& object = *theScene.addedObjects[i];
         if (playback.objectPropIndex[i] != owner || !object.prop.boundingTree) continue;

@@ -195,16 +195,26 @@ void actOnBody(ScriptCall& call) {
 
 void holdBody(Prop& prop, Vec3) { makePropStatic(prop); }
 void freeBody(Prop& prop, Vec3) { wakeProp(prop); }
-void kickBody(Prop& prop, Vec3 speed) { pushProp(prop, speed * prop.mass, prop.position); }
+
+// Of two pushes in one picture the second counts. A jump is often given as long as its key is held
+// and the body is on the ground, so a kick does not add to that of the picture before.
+void push(Prop& prop, Vec3 force, Vec3 point) {
+    constexpr float speedOfKick = 3;
+    const Vec3 earlier = prop.membership ? prop.membership->earlierForce : Vec3();
+    const bool isKick = lengthVec3(force) > speedOfKick * prop.mass;
+    if (isKick || earlier == Vec3()) return pushProp(prop, force, point);
+    pushProp(prop, earlier + force, prop.position);
+}
+
+void kickBody(Prop& prop, Vec3 speed) { push(prop, speed * prop.mass, prop.position); }
 
 void dropBody(Prop& prop, Vec3) {
-    kickBody(prop, {0, usualGravity, 0});
+    pushProp(prop, Vec3{0, usualGravity, 0} * prop.mass, prop.position);
     wakeProp(prop);
 }
 
 void pushBody(Prop& prop, Vec3 way) {
-    pushProp(prop, way * (prop.mass * usualGravity),
-             prop.position - normalizeVec3(way) * prop.radius);
+    push(prop, way * (prop.mass * usualGravity), prop.position - normalizeVec3(way) * prop.radius);
     wakeProp(prop);
 }
 
