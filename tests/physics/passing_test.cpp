@@ -57,6 +57,27 @@ TEST(Passing, BodiesSlideOverTheSeamsOfAFloorOfBlocks) {
     }
 }
 
+TEST(Passing, PlanksAndBricksSlideFromOnePieceOfGroundToTheNext) {
+    constexpr Shape brick{"brick", propBox, {0.5f, 0.5f, 0.5f}};
+    for (const Shape& shape : {Shape{"lath", propBox, {3, 0.2f, 0.5f}}, plank, brick}) {
+        Dice dice;
+        int caught = 0;
+        for (int i = 0; i < 40; ++i) {
+            Playground whole, halves;
+            whole.addBlock({80, 2, 80}, {0, 1, 0});
+            for (const float x : {-20.0f, 20.0f}) halves.addBlock({40, 2, 80}, {x, 1, 0});
+            const Vec3 start{dice.between(-8, -2), -shape.size.y / 2 - 0.01f, 0};
+            const Vec3 turn{0, dice.within(30), 0}, speed{dice.between(6, 11), 0, dice.within(1)};
+            const Prop &a = shoot(whole.add(shape, start, turn), speed),
+                       &b = shoot(halves.add(shape, start, turn), speed);
+            whole.run(100);
+            halves.run(100);
+            caught += lengthVec3(a.position - b.position) > 0.5f;
+        }
+        EXPECT_LE(caught, 1) << shape.name;
+    }
+}
+
 TEST(Passing, ABodyPushedOffATableFallsBesideIt) {
     for (const Shape& shape : {cube, plank, barrel}) {
         Playground ground;

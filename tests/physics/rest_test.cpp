@@ -202,6 +202,18 @@ TEST(Rest, BodiesLieOnNarrowAndOnLargerThings) {
     }
 }
 
+TEST(Rest, ABoxLiesOnALedgeOfTheLevelByItsRim) {
+    constexpr float rim = 0.03f; // as the help tells
+    for (const Shape& shape : {cube, plank}) {
+        Playground ground;
+        for (const float side : {-1.0f, 1.0f})
+            ground.addBlock({10, 2, 10}, {side * (5 + shape.size.x / 2 - rim), 1, 0});
+        const Prop& prop = letGo(ground.add(shape, {0, -shape.size.y / 2, 0}));
+        EXPECT_TRUE(ground.fallsAsleepWithin(200));
+        EXPECT_NEAR(prop.position.y, -shape.size.y / 2, 0.05f) << shape.name;
+    }
+}
+
 // As in a wall whose lowest stones are shot away.
 TEST(Rest, StonesFallBetweenNeighboursThatTouchThem) {
     for (const float edge : {1.0f, 4.0f})
