@@ -240,7 +240,7 @@ void runCommandShortcut(int key, bool repeated) {
 void handlePress(int key, bool repeated) {
     if (!repeated) editor.keyStates[key] = true;
     editor.lastKeyDown = key;
-    if (!repeated || key != VK_CAPITAL) typedKey.press(key, editor.keyStates[VK_SHIFT]);
+    if (!repeated || key != VK_CAPITAL) typedKey.press(key, editor.keyStates[VK_SHIFT], repeated);
 
     const auto shortcut = std::ranges::find_if(shortcuts, [&](const Shortcut& row) {
         return isPressed({row.key, row.held}, key) && row.isOn();

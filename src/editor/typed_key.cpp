@@ -1,5 +1,7 @@
 #include "editor/typed_key.h"
 
+#include <utility>
+
 #include "platform/window.h"
 
 namespace korvane {
@@ -39,9 +41,32 @@ std::optional<int> characterOf(int key, bool shift, bool capsLock) {
 
 } // namespace
 
-void TypedKey::press(int virtualKey, bool shift) {
-    if (virtualKey == VK_CAPITAL) capsLockOn = !capsLockOn;
-    pendingKey = characterOf(virtualKey, shift, capsLockOn);
+void TypedKey::press(int virtualKey, bool shift, bool repeated) {
+    constexpr size_t mostWaiting = 8; // a slow game does not go on for long after its player
+    if (virtualKey == VK_CAPITAL) capsLockOn_ = !capsLockOn_;
+    if (!wasAsked_) waiting_.clear();
+    const auto character = characterOf(virtualKey, shift, capsLockOn_);
+    if (!character || (repeated && !waiting_.empty())) return;
+    if (waiting_.size() == mostWaiting) waiting_.pop_front();
+    waiting_.push_back(*character);
+}
+
+std::optional<int> TypedKey::take() {
+    isAsked_ = true;
+    if (waiting_.empty()) return {};
+    const int first = waiting_.front();
+    waiting_.pop_front();
+    return first;
+}
+
+void TypedKey::forget() {
+    waiting_.clear();
+    isAsked_ = wasAsked_ = false;
+}
+
+void TypedKey::endPicture() {
+    wasAsked_ = std::exchange(isAsked_, false);
+    if (!wasAsked_ && waiting_.size() > 1) waiting_ = {waiting_.back()};
 }
 
 } // namespace korvane

@@ -116,12 +116,12 @@ void mouseOff(ScriptCall& call) {
 }
 
 int32_t number(ScriptCall&) {
-    const auto key = std::exchange(typedKey.pendingKey, std::nullopt);
+    const auto key = typedKey.take();
     return key ? *key - '0' : -1;
 }
 
 int32_t alphabet(ScriptCall&) {
-    const int key = std::exchange(typedKey.pendingKey, std::nullopt).value_or(0);
+    const int key = typedKey.take().value_or(0);
     return key >= 'A' && key <= 'Z' ? key - 'A' : key >= 'a' && key <= 'z' ? key - 'a' : -1;
 }
 
@@ -175,6 +175,7 @@ void endPictureOfInput() {
         heard.keys[key].endPicture(editor.keyStates[padKeys[key]]);
     heard.buttons[0].endPicture(editor.mouseButtonState);
     heard.buttons[1].endPicture(editor.viewMouseMode);
+    typedKey.endPicture();
 }
 
 bool scriptHoldsPointer() {

@@ -104,7 +104,7 @@ void forgetFaultsOfPlay() { toldFaults.clear(); }
 void beginScriptPlay() {
     playRecords.dropAll();
     forgetFaultsOfPlay();
-    typedKey.pendingKey.reset();
+    typedKey.forget();
 }
 
 void endScriptPlay() {

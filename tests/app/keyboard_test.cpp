@@ -384,8 +384,29 @@ TEST(TypedKey, GivesScriptsTheirCharacters) {
     TypedKey typed;
     for (const auto& [key, shift, character] : presses) {
         typed.press(key, shift);
-        EXPECT_EQ(typed.pendingKey, character) << key;
+        EXPECT_EQ(typed.take(), character) << key;
     }
+}
+
+// In a slow scene two are typed within one picture. What was pressed while no script asked must not
+// appear in the name, nor may a held key go on after it was let go.
+TEST(TypedKey, ANameIsHeardWholeAndNothingElse) {
+    TypedKey typed;
+    std::string heard;
+    const auto ask = [&] {
+        if (const auto key = typed.take()) heard += char(*key);
+        typed.endPicture();
+    };
+    for (const int key : std::vector<int>{'W', 'A', VK_LEFT, 'S', 'D'}) typed.press(key, false);
+    for (int picture = 0; picture < 3; ++picture) ask();
+    EXPECT_EQ(heard, "d");
+
+    for (const int key : std::vector<int>{'A', 'N', VK_SHIFT, 'N'}) typed.press(key, false);
+    ask();
+    typed.press('E', false);
+    for (int repeat = 0; repeat < 9; ++repeat) typed.press('E', false, true);
+    for (int picture = 0; picture < 9; ++picture) ask();
+    EXPECT_EQ(heard, "danne");
 }
 
 } // namespace
