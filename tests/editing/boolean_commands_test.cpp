@@ -2048,7 +2048,8 @@ TEST_F(GrowingLevel, ItIsToldWhenHardlyAnythingIsLeftOfARoom) {
     choose(hall, pillar);
     EXPECT_TRUE(addBoolean());
     EXPECT_EQ(editor.viewMessageText,
-              "Hardly anything is left of object 0 \"HALL\". Ctrl+Z brings it back.");
+              "All that is left of object 0 \"HALL\" lines the opening, and without it the wall is "
+              "hollow. Ctrl+Z brings it back.");
 }
 
 TEST_F(GrowingLevel, WhatWasCutOutAsABodyIsJoinedOnceItIsARoom) {
