@@ -168,15 +168,37 @@ struct MappedBox : Box {
     }
 };
 
+// Flat parts are found by new normals. The corners then get back those that they had, also where
+// their vertices were parted meanwhile.
+class KeptNormals {
+public:
+    explicit KeptNormals(Object& object) : object_(object) {
+        for (const Face& face : object.faces)
+            for (int k = 0; k < 3; ++k) normals_.push_back(object.corner(face, k).normal);
+    }
+
+    void giveBack() {
+        size_t next = 0;
+        for (const Face& face : object_.faces)
+            for (const uint32_t vertex : face.indices)
+                object_.vertices[vertex].normal = normals_[next++];
+    }
+
+private:
+    Object& object_;
+    std::vector<Vec3> normals_;
+};
+
 // A frame comes as it is read from the back.
-void hangUpright(RegionFrame& frame, SeenSide seen) {
+void hangUpright(RegionFrame& frame, SeenSide seen, Vec3 down) {
     if (seen == SeenSide::front) {
         frame.origin = frame.origin + frame.height * frame.v;
         frame.v = -frame.v;
     }
     constexpr float level = 1e-3f; // on a floor all four ways are upright
-    const float steepest = std::max(std::abs(frame.u.y), std::abs(frame.v.y));
-    while (frame.v.y < steepest - level) { // y and v count downwards
+    const float steepest =
+        std::max(std::abs(dotVec3(frame.u, down)), std::abs(dotVec3(frame.v, down)));
+    while (dotVec3(frame.v, down) < steepest - level) { // v counts downwards
         frame.origin = frame.origin + frame.width * frame.u;
         frame.u = std::exchange(frame.v, -frame.u);
         std::swap(frame.width, frame.height);
@@ -188,7 +210,11 @@ void mapFlatRegions(Object& object, std::optional<SeenSide> seen) {
     Mapping mapping(object);
     setAllFaceTags(object, notMapped);
     for (const uint32_t face : mapping.faces()) object.faces[face].tag = 0;
+    KeptNormals normals(object);
     computeObjectNormals(object);
+    normals.giveBack();
+    const Matrix4 turn = composePlacement(object).normals;
+    const Vec3 down{turn(0, 1), turn(1, 1), turn(2, 1)}; // in the axes of the object
     const FaceNeighbours neighbours = findFaceNeighbours(trianglesOf(object));
     std::vector<Vec2> oldUvs;
     for (const Vertex& vertex : object.vertices) oldUvs.push_back(vertex.uv);
@@ -204,7 +230,7 @@ void mapFlatRegions(Object& object, std::optional<SeenSide> seen) {
         });
         std::optional<RegionFrame> frame;
         if (base != corners.end()) frame = outline.frameAlong(*base);
-        if (frame && seen) hangUpright(*frame, *seen);
+        if (frame && seen) hangUpright(*frame, *seen, down);
         for (const uint32_t face : faces) {
             CornerUvs uvs;
             for (int k = 0; k < 3; ++k) {
@@ -294,8 +320,8 @@ public:
 
     // The first of those that face a normal best, from its front or its back. Null when none does.
     const Matrix4* viewOf(Vec3 normal) const {
-        float bestScore = 0.7f;
-        if (!(lengthVec3(normal) > bestScore)) return nullptr;
+        float scoreToBeat = 0.7f;
+        if (!(lengthVec3(normal) > scoreToBeat)) return nullptr;
         const float elevation = std::asin(std::min(1.0f, std::abs(normalizeVec3(normal).y)));
         const int offset = int(std::lround(elevation * rows / pi));
         const Matrix4* best = nullptr;
@@ -303,8 +329,8 @@ public:
             if (std::abs(std::abs(row - rows / 2) - offset) > 1) continue;
             for (int i = row * columns; i < (row + 1) * columns; ++i) {
                 const float score = std::abs(dotVec3(looks_[i], normal));
-                if (score <= bestScore) continue;
-                bestScore = score;
+                if (score <= scoreToBeat) continue;
+                scoreToBeat = score + rounding;
                 best = &views_[i];
             }
         }
@@ -313,6 +339,9 @@ public:
 
 private:
     static constexpr int rows = 32, columns = 64;
+    // A direction and the opposite one face a normal equally well, and so do some others. The
+    // normals of two halves of a flat side differ by less.
+    static constexpr float rounding = 1e-5f;
 
     std::vector<Vec3> looks_;
     std::vector<Matrix4> views_;
@@ -378,7 +407,9 @@ void applyPicturesToWalls(Object& object, SeenSide seen) { mapFlatRegions(object
 
 void applyPaintingMapping(Object& object) {
     object.paintedMapping = 1;
+    KeptNormals normals(object);
     const std::vector<LightmapPatchFrame> frames = mapLightmapPatches(object);
+    normals.giveBack();
     std::vector<float> lengths;
     float sum = 0;
     for (size_t patch = 1; patch < frames.size(); ++patch) {

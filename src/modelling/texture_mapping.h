@@ -22,10 +22,10 @@ void applyBoundedPlanarMapping(Object& object);
 void applyCharacterMapping(Object& object);
 
 // Each flat region fills the texture along one of its edges. A region that lies behind none of its
-// edges, such as a star, keeps its coordinates. Computes the normals anew.
+// edges, such as a star, keeps its coordinates.
 void applyPlanarMapping(Object& object);
 
-// The same, and the picture hangs upright on each wall.
+// The same, and the picture hangs upright on each wall as it stands in the world.
 void applyPicturesToWalls(Object& object, SeenSide seen);
 
 // Each flat patch of the whole object gets a square place of its own in one texture, larger patches

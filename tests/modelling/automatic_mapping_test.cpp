@@ -25,7 +25,7 @@ Vec2 plainUv(const Object& object, const Face& face, int corner, float levelFrom
             const float a = float(i) * 3.1415927f / 64, b = float(j) * 3.1415927f / 64;
             const Vec3 eye{std::cos(a) * std::sin(b), std::sin(a), std::cos(a) * std::cos(b)};
             const float score = std::abs(dotVec3(normalizeVec3(-eye), normal));
-            if (score > best) best = score, bestEye = eye;
+            if (score > best + 1e-5f) best = score, bestEye = eye;
         }
     }
     const Vec3 seen = transformDirectionMatrix4(
@@ -44,6 +44,23 @@ TEST(AutomaticMapping, EachFaceIsSeenFromItsBestDirectionWhateverItsNeighboursNe
                 ASSERT_LT(
                     lengthVec2(object.corner(face, k).uv - plainUv(object, face, k, levelFrom)),
                     1e-4f);
+    }
+}
+
+TEST(AutomaticMapping, DoesNotTearTheTextureWithinAFlatSide) {
+    for (const auto& made : {buildUvSphereMesh(4, 8), buildTorusMesh(4, 2, 16)}) {
+        Object object = duplicateObject(*made);
+        applyAutomaticMapping(object, {});
+        // Both halves of a side name its diagonal.
+        for (const Face& face : object.faces)
+            for (const Face& other : object.faces) {
+                if (&face == &other || dotVec3(face.normal, other.normal) < 0.99999f) continue;
+                for (int i = 0; i < 9; ++i) {
+                    const Vertex &a = object.corner(face, i / 3), &b = object.corner(other, i % 3);
+                    if (a.localPosition != b.localPosition) continue;
+                    EXPECT_LT(lengthVec2(a.uv - b.uv), 1e-3f);
+                }
+            }
     }
 }
 

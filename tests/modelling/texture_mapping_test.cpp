@@ -205,6 +205,40 @@ TEST(TextureMapping, ALabelHangsUprightOnEachSideOfACrate) {
         }
 }
 
+TEST(TextureMapping, APictureHangsUprightOnAWallThatWasMadeByTurning) {
+    for (const Vec3 rotation : {Vec3{-90, 0, 0}, {90, 0, 0}, {0, 0, 90}, {0, 0, -90}, {180, 0, 0}})
+        for (const SeenSide seen : {SeenSide::front, SeenSide::back}) {
+            Object crate = buildTexturedBoxMesh(4, 2, 3);
+            crate.rotation = rotation;
+            applyPicturesToWalls(crate, seen);
+            const Placement placement = composePlacement(crate);
+            for (const Face& face : crate.faces) {
+                if (std::abs(transformDirectionMatrix4(face.normal, placement.normals).y) > 0.5f)
+                    continue; // no wall
+                for (int k = 0; k < 3; ++k) {
+                    const Vertex& corner = crate.corner(face, k);
+                    const float y =
+                        transformPointMatrix4(corner.localPosition, placement.positions).y;
+                    EXPECT_NEAR(corner.uv.y, y < 0 ? 0 : 1, 1e-5) << rotation.x << rotation.z;
+                }
+            }
+        }
+}
+
+// What was smoothed stays smooth, and a ball is no more faceted after the second press.
+TEST(TextureMapping, FlatPartsAreMappedWithoutNewNormals) {
+    for (const Mapper map : {Mapper(applyPlanarMapping), Mapper(applyPaintingMapping)}) {
+        Object can = *buildCylinderMesh(4, 2, 12);
+        smoothObjectNormals(can);
+        std::vector<Vec3> before;
+        for (const Face& face : can.faces)
+            for (int k = 0; k < 3; ++k) before.push_back(can.corner(face, k).normal);
+        for (int press = 0; press < 2; ++press) map(can);
+        for (uint32_t i = 0; i < before.size(); ++i)
+            EXPECT_EQ(can.corner(can.faces[i / 3], int(i % 3)).normal, before[i]);
+    }
+}
+
 // Or what was painted over an older pattern no longer fits.
 TEST(TextureMapping, PaintedPatchesAlwaysHaveTheSamePlaces) {
     struct Case {
