@@ -23,6 +23,8 @@ namespace {
 
 constexpr float distanceToFusedObject = 10; // of the camera
 constexpr auto newObjectName = "OBJ";
+constexpr auto fusesAll =
+    "\"Fuse Selected Objects\", SendMessage(514) in a panel, makes one of all.";
 
 // In a multiple selection nothing shows that an object outside it is the second one.
 Result<WorldObjectPair> pairToFuse() {
@@ -34,7 +36,8 @@ Result<WorldObjectPair> pairToFuse() {
     if (editor.multipleSelectionMode && !(isChosen(pair->current) && isChosen(pair->second)))
         return nothingToDo(
             "The current and the second object are fused, and both must be selected. Double-click "
-            "the one, then the other.");
+            "the one, then the other. " +
+            std::string(fusesAll));
     return *pair;
 }
 
@@ -42,9 +45,9 @@ Result<WorldObjectPair> pairToFuse() {
 bool isTurnOfSecondObject() { return !selectedInTurn.empty() && currentObject() == secondObject(); }
 
 // All stay marked as selected, so that nothing shows which of them are one now.
-void tellOfOthersSelected() {
+void tellOfOthersSelected(const std::string& fused) {
     if (editor.multipleSelectionMode && objectsToEdit().size() > 1)
-        remark("Two of the selected objects are one now. The others are still apart.");
+        remark("One now: " + fused + ". The others are still apart. " + fusesAll);
 }
 
 // Of objects that become one, in the same axes. Null when those that were joined lack nothing
@@ -120,6 +123,7 @@ void takeBones(SceneObject& object, const SceneObject& from) {
 }
 
 Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
+    const std::string both = describe(pair.current) + " and " + describe(pair.second);
     const uint32_t kind = pair.current.hasBones() ? kindExterior : kindInterior;
     const bool isNewKind = pair.current.attribute != kind || pair.second.attribute != kind;
     joinInsteadOf({&pair.current, &pair.second}, fused);
@@ -131,7 +135,7 @@ Result<void> replacePair(const WorldObjectPair& pair, Object fused) {
     if (isNewKind) tellOfKind(pair.current);
     if (nameOfSecond != newObjectName && nameOfSecond != pair.current.name)
         remark("The name \"" + nameOfSecond + "\" is gone.");
-    tellOfOthersSelected();
+    tellOfOthersSelected(both);
     return {};
 }
 

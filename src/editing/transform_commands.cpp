@@ -59,6 +59,7 @@ struct Extent : Box {
     }
 
     bool isEmpty() const { return low.x > high.x; }
+    bool operator==(const Extent& other) const { return low == other.low && high == other.high; }
 };
 
 // --- Meshes -------------------------------------------------------------------------------------
@@ -124,14 +125,27 @@ Result<void> sizeObject(SceneObject& object, Vec3 increments, TransformAnchors& 
     return scaleMesh(object, factors);
 }
 
+Extent extentOf(const std::vector<SceneObject*>& objects) {
+    Extent extent;
+    for (const SceneObject* object : objects) extent.add(*object);
+    return extent;
+}
+
+// A turned selection has another box. As long as that is the one which the last turn has left, the
+// next one goes about the same middle, and so can lead back.
+struct GroupTurn {
+    Extent left;
+    Vec3 middle;
+} lastGroupTurn;
+
 // The rotations that the objects had go into their meshes, but where other keys show these too.
 Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
     const std::vector<SceneObject*> objects = objectsToEdit();
     if (!anchors.middle) {
-        Extent extent;
-        for (const SceneObject* object : objects) extent.add(*object);
+        const Extent extent = extentOf(objects);
         if (extent.isEmpty()) return notDone();
-        anchors.middle = (extent.low + extent.high) * 0.5f;
+        anchors.goesOn &= extent == lastGroupTurn.left;
+        anchors.middle = anchors.goesOn ? lastGroupTurn.middle : (extent.low + extent.high) * 0.5f;
     }
     const Vec3 middle = *anchors.middle;
     const Matrix4 turn = turnBy(degrees);
@@ -149,6 +163,10 @@ Result<void> rotateSelectionGeometry(Vec3 degrees, TransformAnchors& anchors) {
         object->position = middle + transformDirectionMatrix4(object->position - middle, turn);
     }
     joins.renew(turn);
+    if (!anchors.isDrag) {
+        noteForUndo([before = lastGroupTurn] { lastGroupTurn = before; });
+        lastGroupTurn = {extentOf(objects), middle};
+    }
     return {};
 }
 
@@ -286,6 +304,26 @@ std::string wordOf(const TransformStep& step) {
 
 std::string rotationWord(int axis) { return std::string("ROT ") + char('X' + axis); }
 
+// Behind a turn of several objects that goes on about the middle of the last one. Lines without it
+// take the middle as it is, as older journals count on.
+constexpr auto goesOnWord = "ON";
+
+std::string endOfLine(const TransformAnchors& anchors) {
+    return anchors.middle && anchors.goesOn ? std::string(" ") + goesOnWord : "";
+}
+
+bool goesOn(const MacroArguments& arguments) {
+    return !arguments.tokens.empty() && arguments.tokens.back() == goesOnWord;
+}
+
+Result<void> turnWhole(int axis, int degrees, bool goesOn) {
+    TransformAnchors anchors{.goesOn = goesOn, .isDrag = false};
+    Result<void> done = addObjectRotationAngles(along(axis, float(degrees)), anchors);
+    if (done && hasWords(Transform::turn))
+        recordMacroText(rotationWord(axis) + ' ' + std::to_string(degrees) + endOfLine(anchors));
+    return done;
+}
+
 } // namespace
 
 Result<void> transformSelection(Transform transform, Vec3 amounts) {
@@ -307,20 +345,15 @@ Result<void> stepSelection(const TransformStep& step) {
     const bool halved =
         step.halved && step.transform == Transform::move && !editor.vertexSelectionMode;
     const float amount = float(step.direction) * (step.large ? family.large : family.small);
+    TransformAnchors anchors{.goesOn = step.goesOn, .isDrag = false};
     Result<void> done =
-        transformSelection(step.transform, along(step.axis, halved ? amount / 2 : amount));
+        transformSelection(step.transform, along(step.axis, halved ? amount / 2 : amount), anchors);
     if (done && !halved && (editor.vertexSelectionMode || hasWords(step.transform)))
-        recordMacroText(wordOf(step) + (step.large ? " SPACE" : ""));
+        recordMacroText(wordOf(step) + (step.large ? " SPACE" : "") + endOfLine(anchors));
     return done;
 }
 
-Result<void> rotateSelection(int axis, int degrees) {
-    TransformAnchors anchors;
-    Result<void> done = addObjectRotationAngles(along(axis, float(degrees)), anchors);
-    if (done && hasWords(Transform::turn))
-        recordMacroText(rotationWord(axis) + ' ' + std::to_string(degrees));
-    return done;
-}
+Result<void> rotateSelection(int axis, int degrees) { return turnWhole(axis, degrees, true); }
 
 Result<void> resetCurrentRotation() {
     if (!currentObject()) return nothingToDo();
@@ -343,7 +376,10 @@ Result<void> flipCurrentObject(int axis) {
     if (!object) return notDone();
     if (editor.vertexSelectionMode || editor.bonesEditMode || editor.lightEditMode)
         return refused("\"Flip\" mirrors a whole object. First leave the mode that is on.");
-    return scaleMesh(*object, Vec3{1, 1, 1} - along(axis, 2));
+    Result<void> done = scaleMesh(*object, Vec3{1, 1, 1} - along(axis, 2));
+    if (done && editor.multipleSelectionMode && objectsToEdit().size() > 1)
+        remark("Only the current one is flipped: " + describe(*object) + '.');
+    return done;
 }
 
 Result<void> applyRadialScale() {
@@ -379,14 +415,17 @@ Result<void> alignSecondObject(int axis, AlignedEnd end) {
 MacroWords transformWords() {
     MacroWords words{{"SCALE MUL", withReal(scaleSelection)}};
     for (int axis = 0; axis < 3; ++axis) {
-        words.push_back({rotationWord(axis),
-                         withInteger([axis](int angle) { return rotateSelection(axis, angle); })});
+        words.push_back({rotationWord(axis), [axis](const MacroArguments& arguments) {
+                             const auto angle = arguments.integer(0);
+                             return angle ? turnWhole(axis, *angle, goesOn(arguments)) : notDone();
+                         }});
         for (const Transform transform : {Transform::move, Transform::turn, Transform::size})
             for (const int direction : {1, -1})
                 words.push_back(
                     {wordOf({transform, axis, direction}), [=](const MacroArguments& arguments) {
                          const bool large = arguments.text(0) == "SPACE";
-                         return stepSelection({transform, axis, direction, large});
+                         return stepSelection(
+                             {transform, axis, direction, large, false, goesOn(arguments)});
                      }});
     }
     for (int place = 0; place < 4; ++place) {

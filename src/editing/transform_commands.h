@@ -23,7 +23,8 @@ Result<void> transformSelection(Transform transform, Vec3 amounts);
 // What the first motion of a drag measures and the others go by, so that their number is of no
 // account.
 struct TransformAnchors {
-    std::optional<Vec3> middle{};              // of several objects that turn
+    std::optional<Vec3> middle{}; // of several objects that turn
+    bool goesOn = true; // about that of the turn before, while they are as that one left them
     std::optional<std::array<Vec3, 3>> axes{}; // of vertices that are sized
     Vec3 radii{};
     std::map<const Object*, Vec3> overshoot{}; // how far the hand went on when it was thinnest
@@ -37,6 +38,7 @@ struct TransformStep {
     Transform transform;
     int axis, direction;
     bool large = false, halved = false;
+    bool goesOn = true; // as above
 };
 Result<void> stepSelection(const TransformStep& step);
 

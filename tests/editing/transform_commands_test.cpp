@@ -114,6 +114,39 @@ TEST_F(Transforms, ASelectionTurnsAboutItsMiddle) {
         expectNear(after[i], {2010 - before[i].x, -before[i].y, before[i].z});
 }
 
+TEST_F(Transforms, ASelectionTurnsBackToWhereItWas) {
+    run({"ADD CUBE 2 2 2", "ADD CUBE 5 1 2", "TNEGX SPACE", "TNEGZ SPACE", "TNEGZ SPACE"});
+    editor.multipleSelectionMode = true;
+    for (const auto& object : theScene.worldObjects) object->selected = true;
+    const std::vector<Vec3> before = inWorld(*currentObject());
+    const auto turn = [](int degrees) {
+        ASSERT_TRUE(runUndoable("turn", [=] { return rotateSelection(1, degrees); }));
+    };
+    const auto expectBack = [&] {
+        const std::vector<Vec3> after = inWorld(*currentObject());
+        for (size_t i = 0; i < before.size(); ++i) expectNear(after[i], before[i]);
+    };
+    turn(45), turn(-45);
+    expectBack();
+    turn(45), turn(30), turn(10);
+    ASSERT_TRUE(undoLastCommand());
+    turn(-30), turn(-45);
+    expectBack();
+}
+
+// Those of older programs have no "ON", and went about a new middle each time.
+TEST_F(Transforms, JournalsOfTurnsLeadToWhereTheyLed) {
+    const auto middleAfter = [](const char* last) {
+        emptyOpenScene();
+        editor.multipleSelectionMode = false;
+        run({"ADD CUBE 2 2 2", "ADD CUBE 5 1 2", "TNEGX SPACE", "TNEGZ SPACE", "TNEGZ SPACE",
+             "TOGGLE SELECTION", "SELECTED 0", "SELECTED 1", "ROT Y 45", last});
+        return theScene.worldObjects[1]->position;
+    };
+    expectNear(middleAfter("ROT Y -45 ON"), {1, 0, 2});
+    EXPECT_GT(lengthVec3(middleAfter("ROT Y -45") - Vec3{1, 0, 2}), 0.1f);
+}
+
 TEST_F(Transforms, TurnedObjectsAlignInTheWorld) {
     run({"ADD CUBE 2 4 6", "ROT Y 30", "TPOSX SPACE", "ADD PRISM 1 5", "ROT Z 70", "ROT X 20"});
     for (int axis = 0; axis < 3; ++axis)
