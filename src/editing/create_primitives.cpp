@@ -260,9 +260,17 @@ bool liesAtCurrentObject(const Primitive& primitive) {
     return primitive.attribute == kindSubMetaball;
 }
 
-Vec3 placeFor(const Primitive& primitive, const Object& made) {
+bool isCopy(const Primitive& primitive) { return findBankObject(placeInBank(primitive.id)); }
+
+// What "Ground" and "Up" go by when a copy comes from the bank. Older journals place it by the
+// height that they tell, and say nothing behind its word.
+enum class HeightOfCopy { told, own };
+constexpr auto ownHeightWord = "FIT";
+
+Vec3 placeFor(const Primitive& primitive, const Object& made, HeightOfCopy height) {
     if (!liesAtCurrentObject(primitive))
-        return newObjectPlacementPoint(findBankObject(placeInBank(primitive.id)) ? &made : nullptr);
+        return newObjectPlacementPoint(isCopy(primitive) && height == HeightOfCopy::own ? &made
+                                                                                        : nullptr);
     const SceneObject* current = currentObject();
     return current ? current->position : Vec3();
 }
@@ -322,9 +330,8 @@ void tellOfGap(SceneObject& made, SceneObject& around) {
                      below > 0 ? "below" : "above", onGround ? "floor" : "ceiling"));
 }
 
-} // namespace
-
-Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdges edges) {
+Result<void> create(CommandId id, const Arguments& arguments, ShapeEdges edges,
+                    HeightOfCopy height) {
     const Primitive* primitive = findPrimitive(id);
     if (!primitive) return notDone();
     auto object = primitive->build(arguments);
@@ -333,13 +340,28 @@ Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdge
     if (!object) return object.refusal();
     if (object->faces.empty()) return refused("The object would have no faces.");
     clearSelectionAndMarks(*object);
-    object->position = placeFor(*primitive, *object);
+    object->position = placeFor(*primitive, *object, height);
     object->rotation = {};
     const auto made = appendToScene(theScene.worldObjects, std::move(object));
     if (!made) return made.refusal();
     showNewObject(**made);
-    if (primitive->word) recordMacroText(lineFor(*primitive, arguments));
+    if (!primitive->word) return {};
+    const bool goesByHeight =
+        isCopy(*primitive) && generatedObjectParams.application != placeAtCenter;
+    recordMacroText(lineFor(*primitive, arguments) +
+                    (goesByHeight ? std::string(" ") + ownHeightWord : ""));
     return {};
+}
+
+HeightOfCopy heightIn(const MacroArguments& line) {
+    return generatedObjectParams.isHeightTold && line.text(0) != ownHeightWord ? HeightOfCopy::told
+                                                                               : HeightOfCopy::own;
+}
+
+} // namespace
+
+Result<void> createPrimitive(CommandId id, const Arguments& arguments, ShapeEdges edges) {
+    return create(id, arguments, edges, HeightOfCopy::own);
 }
 
 Result<void> handlePrimitiveCreationCommand(CommandId id) {
@@ -369,7 +391,7 @@ MacroWords creationWords() {
                              const auto arguments = readArguments(primitive, line);
                              if (!arguments) return refused("a number is missing or wrong");
                              if (isEmptyBank(primitive.id)) return refused("the bank is empty");
-                             return createPrimitive(primitive.id, *arguments, typedEdges());
+                             return create(primitive.id, *arguments, typedEdges(), heightIn(line));
                          }});
     }
     return words;

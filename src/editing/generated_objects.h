@@ -19,7 +19,8 @@ struct GeneratedObjectParams {
     int style = 0;     // 1 rounds off the edges, and gives the tunnel its other profile
     int application = 0;
     bool askEachTime = false;
-    int demiQuarts = 2; // a turn in eighths of a full one
+    bool isHeightTold = false; // by a line of the macro language, to which copies keep too
+    int demiQuarts = 2;        // a turn in eighths of a full one
 };
 
 // Values of `application`: where a new object lies, seen from the current one.

@@ -25,8 +25,9 @@ Result<void> isLeftOut(const MacroArguments&) { return refused("a replay leaves 
 MacroFunction placementSetter(int placement) {
     return [placement](const MacroArguments& arguments) {
         generatedObjectParams.application = placement;
-        if (const auto height = arguments.integer(0); height && *height >= 0)
-            generatedObjectParams.dimensionY = *height;
+        const auto height = arguments.integer(0);
+        generatedObjectParams.isHeightTold = height && *height >= 0;
+        if (generatedObjectParams.isHeightTold) generatedObjectParams.dimensionY = *height;
         return Result<void>();
     };
 }
