@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "app/commands.h"
+#include "app/dialogs/texture_load_dialog.h"
 #include "app/open_file.h"
 #include "app/scene_files.h"
 #include "app/texture_strip.h"
@@ -107,6 +108,26 @@ TEST_F(Textures, TheFaultsOfALongScriptLeaveTheDialogOnTheScreen) {
         dialog.press("Forget");
     });
     runCommand(Id::loadTexture);
+}
+
+TEST_F(Textures, ReloadingProposesTheFileThatTheTextureCameFrom) {
+    textureBrowserFolder = folder;
+    for (const auto& [name, side] : {std::pair("first.png", 4), {"last.png", 8}}) {
+        ASSERT_TRUE(writePngFile(PngFilter::up, plain(uint32_t(side), {9, 9, 9, 255}), name));
+        user.expect("Texture load", [name = name](OpenDialog& dialog) {
+            dialog.choose(files, name);
+            dialog.press("Ok");
+        });
+        runCommand(Id::loadTexture);
+    }
+    textureBrowserFolder = "/";
+    const TextureSlot& texture = theScene.textureSlots[0];
+    for (const char* known : {"first.png", ""}) { // files keep no names
+        if (!*known) theScene.textureSlots[0].fileName.clear();
+        user.expect("Texture load", "Ok");
+        showTextureReloadDialog(0);
+        EXPECT_EQ(texture.width, 4u) << known;
+    }
 }
 
 TEST_F(Textures, LoadingFillsSlotAfterSlotAndRefusesWhatIsWrong) {

@@ -12,6 +12,7 @@
 #include "dialogs/preview_grid.h"
 #include "editing/edit_objects.h"
 #include "editing/picture_commands.h"
+#include "platform/files.h"
 #include "platform/formatted.h"
 #include "scene/picture_files.h"
 
@@ -53,13 +54,18 @@ std::string firstLines(const std::string& text) {
 }
 
 int lastLoadedSlot = 0;
-std::string lastLoadedFile; // where the list opens
+std::string lastLoadedFile; // where the list opens for another picture
 
 class TextureLoadDialog {
 public:
     // One that is loaded again is there to be replaced.
     TextureLoadDialog(bool bumpLoadMode, int proposedTextureNumber, bool reloads = true)
-        : bump_(bumpLoadMode), reloads_(reloads), proposed_(proposedTextureNumber) {}
+        : bump_(bumpLoadMode), reloads_(reloads), proposed_(proposedTextureNumber) {
+        if (bump_ || !reloads_) return;
+        const auto origin = findPath(theScene.textureSlots[proposed_].fileName);
+        proposedFile_ = origin ? absolutePath(*origin) : "";
+        if (origin) textureBrowserFolder = folderOf(proposedFile_);
+    }
 
     void show() {
         DialogGroup parameters{
@@ -90,8 +96,8 @@ private:
         const BrowserEvent event = browser_.serve(dialog, message, control);
         if (event == BrowserEvent::folderShown) {
             grid_.resetPreviewGrid(browser_.files());
-            grid_.openAt(lastLoadedFile);
-            browser_.selectFile(dialog, lastLoadedFile);
+            grid_.openAt(proposedFile_);
+            browser_.selectFile(dialog, proposedFile_);
         } else if (event != BrowserEvent::none)
             grid_.choose(*browser_.selectedFile(dialog));
         else if (message == WM_LBUTTONDOWN)
@@ -162,6 +168,7 @@ private:
 
     bool bump_, reloads_;
     int proposed_;
+    std::string proposedFile_ = lastLoadedFile; // none where nobody knows what the texture was
     FileBrowser browser_{textureBrowserFolder, bump_ ? bumpMasks : textureMasks(), fileList};
     PreviewGrid grid_{previewWidth, previewHeight, bump_};
 };
