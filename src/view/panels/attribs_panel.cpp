@@ -15,15 +15,21 @@ namespace korvane {
 namespace {
 
 // With several objects selected all get the kind. The word for it takes only the current object.
+// Nobody could see through glass that mirrors what is around it.
 Result<void> chooseKind(uint32_t kind) {
+    const bool endsMirroring = editor.addedObjectMode && kind == kindGlass;
     if (!editor.multipleSelectionMode) {
         const bool isNew = currentObject() && currentObject()->attribute != kind;
         const Result<void> done = setCurrentObjectAttribute(kind);
+        if (done && endsMirroring) return setCurrentObjectEnvironment(0);
         if (done && isNew) tellWhenInsideOut(*currentObject());
         return done;
     }
     for (SceneObject* object : objectsToEdit())
-        if (checkKindFits(*object, kind)) changeMesh(*object).attribute = kind;
+        if (checkKindFits(*object, kind)) {
+            changeMesh(*object).attribute = kind;
+            if (endsMirroring) object->envMapping = 0;
+        }
     return {};
 }
 

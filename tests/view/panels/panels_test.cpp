@@ -401,6 +401,7 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     openPanel(title);
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(appendObject(theScene.addedObjects, {}).ok());
     theScene.addedObjects[0]->attribute = kindFixed;
+    for (const auto& object : theScene.addedObjects) object->envMapping = 1;
     editor.addedObjectMode = true;
     editor.currentObjectIndex = 0;
     paintAt(0, 0, false);
@@ -410,6 +411,7 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     press(title, "Full Mesh");
     EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass);
     EXPECT_EQ(theScene.addedObjects[0]->propKind, propFullMesh);
+    EXPECT_EQ(theScene.addedObjects[0]->envMapping, 0) << "glass that mirrors is opaque";
     EXPECT_EQ(checkedButtons(title), "Glass;Full Mesh;") << "two rows choose one attribute";
 
     editor.multipleSelectionMode = true;
@@ -417,6 +419,9 @@ TEST_F(PanelTest, ChoosesWhatTheObjectsAre) {
     press(title, "Unbreakable");
     EXPECT_EQ(theScene.addedObjects[0]->attribute, kindGlass);
     EXPECT_EQ(theScene.addedObjects[2]->attribute, kindUnbreakable);
+    EXPECT_EQ(theScene.addedObjects[2]->envMapping, 1);
+    press(title, "Glass");
+    EXPECT_EQ(theScene.addedObjects[2]->envMapping, 0);
 }
 
 TEST_F(PanelTest, AnObjectIsCalledInsideOutAtThePressThatMakesItSo) {
