@@ -1,11 +1,13 @@
 #include "editing/bank_commands.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
 #include <utility>
 
 #include "core/box.h"
+#include "core/enclosure.h"
 #include "core/mesh_limits.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -14,6 +16,7 @@
 #include "editing/edit_meshes.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/mesh_commands.h"
 #include "editor/editor_state.h"
 #include "modelling/bank_details.h"
 #include "modelling/lost_walls.h"
@@ -25,6 +28,8 @@ namespace korvane {
 namespace {
 
 constexpr int bankSize = int(std::tuple_size_v<decltype(editor.primitiveParams)>);
+
+std::array<bool, bankSize> showedInside{}; // when they were stored
 
 bool isPlace(int place) { return place >= 0 && place < bankSize; }
 
@@ -70,7 +75,8 @@ const Object* findBankObject(int place) {
     return isPlace(place) ? editor.primitiveParams[place].get() : nullptr;
 }
 
-void putIntoBank(int place, std::unique_ptr<Object> object) {
+void putIntoBank(int place, std::unique_ptr<Object> object, bool added) {
+    showedInside[place] = showsItsInside(*object, added);
     editor.bankPictures[place] = picturesOf(theScene, *object);
     editor.primitiveParams[place] = std::move(object);
 }
@@ -83,7 +89,7 @@ void tellOfBankTextures(int place) {
 Result<void> getBankObject(int place) {
     if (!isPlace(place)) return notDone();
     if (!currentObject()) return nothingToDo();
-    putIntoBank(place, copyAtOrigin(*currentObject()));
+    putIntoBank(place, copyAtOrigin(*currentObject()), editor.addedObjectMode);
     recordMacroText("GETBANK (" + std::to_string(place) + ')');
     return {};
 }
@@ -119,6 +125,18 @@ Result<void> replaceByBankObject(int place) {
     return done;
 }
 
+Result<void> replaceByBankObjectAsSeen(int place) {
+    Result<void> done = replaceByBankObject(place);
+    const auto isInsideOut = [](const SceneObject* object) {
+        const bool isBody = editor.addedObjectMode || object->attribute != kindInterior;
+        return isBody && showsItsInside(*object, editor.addedObjectMode);
+    };
+    if (!done || showedInside[place] || !std::ranges::all_of(objectsToEdit(), isInsideOut))
+        return done;
+    recordMacroText("INVNORMALS");
+    return invertNormals();
+}
+
 Result<void> addBankDetails(int place, int scalingPosition, bool keepMapping) {
     const Object* bank = findBankObject(place);
     if (!bank) return notDone();
@@ -149,7 +167,8 @@ Result<std::vector<SceneObject*>> replaceByBankGrid(Vec3 middle) {
     const Vec3 covered = sizeOf(boundingBox(*object, &Vertex::worldPosition));
     const Vec3 cell = sizeOf(boundingBox(*bank));
     const auto reach = [&](int axis) {
-        return cell[axis] > 0 ? std::trunc(covered[axis] / cell[axis] / 2) : 0;
+        constexpr float rounding = 1e-3f;
+        return cell[axis] > 0 ? std::trunc(covered[axis] / cell[axis] / 2 + rounding) : 0;
     };
     Object tile = duplicateObject(*bank);
     resetObjectTagsAndTextures(tile);

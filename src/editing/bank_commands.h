@@ -17,7 +17,7 @@ struct SceneObject;
 // Null for an empty place, and for a number that names none.
 const Object* findBankObject(int place);
 
-void putIntoBank(int place, std::unique_ptr<Object> object);
+void putIntoBank(int place, std::unique_ptr<Object> object, bool added = false);
 
 // Only the numbers of the textures go along. The view says so when they are other pictures now, as
 // in another scene.
@@ -29,6 +29,10 @@ Result<void> getObjectToReplicate();
 
 // The current object or the selected ones. They keep position, rotation and kind.
 Result<void> replaceByBankObject(int place);
+
+// The same for the menu. Bodies that were seen from outside when they were stored are so again: the
+// side of the faces that is drawn goes by the kind and by the list.
+Result<void> replaceByBankObjectAsSeen(int place);
 
 // Gives the current object a relief; see `addBankDetailsToObject`.
 Result<void> addBankDetails(int place, int scalingPosition, bool keepMapping);

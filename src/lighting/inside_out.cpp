@@ -13,7 +13,7 @@ std::vector<const SceneObject*> findInsideOut(const Scene& scene) {
     std::vector<const SceneObject*> found;
     const auto look = [&](const SceneObject& object, bool added) {
         const auto isHeld = [&](const auto& other) {
-            return isObjectInsideObjectBounds(*other, object, 0);
+            return other.get() != &object && worldBoxOf(object).holds(worldBoxOf(*other));
         };
         if (showsItsInside(object, added) && isClosed(object) &&
             std::ranges::none_of(scene.worldObjects, isHeld) &&

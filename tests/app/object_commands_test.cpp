@@ -13,6 +13,7 @@
 #include "core/object_planes.h"
 #include "dialogs/questions.h"
 #include "editing/edit_objects.h"
+#include "editing/journal.h"
 #include "editing/macro_language.h"
 #include "editing/scene_scaling.h"
 #include "editing/tools/pick_object.h"
@@ -253,6 +254,24 @@ TEST_F(ObjectCommands, TheBankReplays) {
     EXPECT_EQ(worldPositionsOf(*added.at(0)), made);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "Ctrl+Z brings back", editor.viewMessageText)
         << "what was here need not be the journal's work";
+}
+
+// A wheel of two merged parts is "Empty", and its faces look outwards.
+TEST_F(ObjectCommands, ABodyFromTheBankIsSeenFromOutsideWhateverItReplaces) {
+    box(world, kindPlain);
+    box(world, kindPlain).position.x += 1;
+    editor.secondObjectIndex = 0;
+    editor.currentObjectIndex = 1;
+    runCommand(Id::merge);
+    runCommand(Id::getBank1);
+    for (const bool isAdded : {false, true}) {
+        runCommand(Id::createCube);
+        isAdded ? runCommand(Id::convertToAdded) : runCommand(Id::setExterior);
+        runCommand(Id::replaceByBank1);
+        EXPECT_TRUE(isSeenFromOutside(*currentObject(), isAdded)) << isAdded;
+        editor.addedObjectMode = false;
+    }
+    EXPECT_EQ(journalText().find("INVNORMALS"), journalText().rfind("INVNORMALS"));
 }
 
 TEST_F(ObjectCommands, GridsTileAndOnlyTheirTilesMirror) {

@@ -11,6 +11,7 @@
 #include "editing/edit_objects.h"
 #include "editing/generated_objects.h"
 #include "editing/journal.h"
+#include "editing/replay.h"
 #include "editing_test.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
@@ -200,6 +201,52 @@ TEST_F(CreatePrimitives, CopiesOfTheBankStandWhateverTheTypedHeight) {
         EXPECT_NEAR(currentObject()->worldBox[end], room.worldBox[end], 1e-5) << place;
         EXPECT_EQ(takeRemarks(), "");
     }
+}
+
+TEST_F(CreatePrimitives, AGridCoversTheFloorWhereverThatLies) {
+    for (int i = 0; i < 100; ++i) {
+        emptyOpenScene();
+        Object floor = buildTexturedBoxMesh(8, 1, 8);
+        floor.position.x = 0.05f * float(i);
+        putIntoBank(0, std::make_unique<Object>(buildTexturedBoxMesh(1, 1, 1)));
+        makeCurrent(**appendToScene(theScene.worldObjects, std::move(floor)));
+        ASSERT_TRUE(replaceByBankGrid({}));
+        EXPECT_EQ(theScene.worldObjectCount(), 81) << i;
+    }
+}
+
+// Scene files keep journals, of which the older ones place copies by the height that they tell.
+TEST_F(CreatePrimitives, JournalsPlaceCopiesAsTheyDid) {
+    for (const auto& [place, copy, y] : {std::tuple("POS2 4", "ADD OBJ1", 1.0f),
+                                         {"POS2 4", "ADD OBJ1 FIT", 2.0f},
+                                         {"POS2", "ADD OBJ1", 2.0f},
+                                         {"POS3 4", "ADD OBJ1", -1.0f}}) {
+        emptyOpenScene();
+        for (const char* line : {"ADD CUBE 8 6 8", "ADD CUBE 2 2 2", "GETBANK (0)", "DELETE",
+                                 "SELECTED 0", place, copy})
+            ASSERT_TRUE(executeMacroLine(line)) << line;
+        EXPECT_EQ(currentObject()->position.y, y) << place << ' ' << copy;
+    }
+
+    emptyOpenScene();
+    replaceJournal("");
+    const auto edit = [](const SceneEdit& act) { ASSERT_TRUE(runUndoable("edit", act)); };
+    const auto make = [&](CommandId id, int height, int place) {
+        generatedObjectParams = {.dimensionY = height, .application = place};
+        edit([id] { return handlePrimitiveCreationCommand(id); });
+    };
+    make(cube, 3, placeAtCenter);
+    edit([] { return getBankObject(2); });
+    for (const CommandId id : {thirdBank, cube}) {
+        make(cube, 12, placeAtCenter);
+        make(id, 6, placeOnGround);
+    }
+    std::vector<Vec3> made;
+    for (const auto& object : theScene.worldObjects) made.push_back(object->position);
+    ASSERT_TRUE(replayJournal());
+    ASSERT_EQ(theScene.worldObjects.size(), made.size());
+    for (size_t i = 0; i < made.size(); ++i)
+        EXPECT_EQ(theScene.worldObjects[i]->position, made[i]) << i;
 }
 
 TEST_F(CreatePrimitives, RefusalsLeaveTheSceneAsItWas) {
