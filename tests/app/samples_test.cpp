@@ -6,6 +6,7 @@
 #include "editor/shown_objects.h"
 #include "modelling/primitives.h"
 #include "player/animation_script.h"
+#include "player/player.h"
 #include "scene/file/file_header.h"
 #include "script_api/builtin_state.h"
 #include "script_api/environments.h"
@@ -71,12 +72,15 @@ TEST_F(Samples, WhatIsAddedToAGameTakesPart) {
                     .addedObjects[*appendObject(theScene.addedObjects, buildScriptBoxMesh(1, 1, 1))]
                     .get();
         thing->position = {0, top - 2, 0};
-        key(Qt::Key_F3);
-        key(Qt::Key_Up); // rolls the ball
+        startAnimationPlayback();
+        editor.keyStates[VK_UP] = true; // rolls the ball
+        editor.frameTimeStep = 2;
+        stepAnimationPlayback();
+        editor.keyStates[VK_UP] = false;
         for (auto& [owner, environment] : playState<Environments>().envPhysics)
             for (int step = 0; step < 200; ++step) stepEnvPhysic(environment.physics);
         EXPECT_NEAR(thing->prop.position.y, top - 0.6f, 0.2f);
-        key(Qt::Key_F3);
+        stopAnimationPlayback();
     }
 }
 
