@@ -100,6 +100,49 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
     }
 }
 
+// Most players have other screens than the author.
+TEST_F(ScriptEffects, AGamePlaysTheSameAtEveryPictureRate) {
+    enum Thing { rocket, jumper, swing, stone, count };
+    build({}, 0.51f);
+    for (const Vec3 place : {Vec3{5, -0.51f, 0}, {-5, -40, 0}, {0, -90, 5}}) {
+        Object crate = buildScriptBoxMesh(1, place.y == -40 ? 8 : 1, 1);
+        crate.position = place;
+        ASSERT_TRUE(appendToScene(theScene.addedObjects, std::move(crate)));
+    }
+    SceneObject& pendulum = *theScene.addedObjects[swing];
+    for (size_t i = 0; i < pendulum.vertices.size(); ++i)
+        if (pendulum.vertices[i].localPosition.y < 0) pendulum.text += std::to_string(i) + ' ';
+    pendulum.text = "SLINK(" + pendulum.text + ")";
+    script("int i; addFixedObject(0); createEnvPhysic(0);"
+           "for (i=0;i<4;i++) { addProp(0,i); propDynamic(i); }"
+           "setLinksAddedFriction(0,2,0.01); propSetForce(2,5,0,0);",
+           "if (Pad(SPACE)) propSetForce(0,0,-TIME_DT,0);"
+           "if (Pad(SPACE) && getAddY(1)>-0.6) propSetForce(1,0,-16,0);"
+           "calculateEnvPhysic(0,TIME_DT);");
+    std::vector<Vec3> usual;
+    for (const int rate : {60, 6, 30, 75, 144, 240}) {
+        startAnimationPlayback();
+        for (int picture = 0; picture < rate; ++picture) {
+            editor.keyStates[VK_SPACE] = picture < rate / 2;
+            editor.frameTimeStep = 60 / float(rate);
+            stepAnimationPlayback();
+        }
+        std::vector<Vec3> ways;
+        for (const auto& object : theScene.addedObjects)
+            ways.push_back(object->prop.position - object->position);
+        stopAnimationPlayback();
+        if (usual.empty()) usual = ways;
+        for (int thing = rocket; thing < count; ++thing) {
+            const float way = lengthVec3(usual[thing]);
+            EXPECT_GT(way, 0.5f);
+            // The same push in fewer and larger parts leads farther.
+            EXPECT_LT(lengthVec3(ways[thing] - usual[thing]),
+                      way * (thing == rocket ? 0.25f : 0.1f))
+                << rate << ' ' << thing;
+        }
+    }
+}
+
 TEST_F(ScriptEffects, AThingOutOfThePhysicsStandsWhereItsPositionSaysAndElseWhereItsBodyWasLeft) {
     build();
     const Vec3 start{0, -3, 0}, other{1, -7, 0}, floor{0, -0.5f, 0};
