@@ -57,6 +57,15 @@ void follow(int number, Vec3& place) {
         place = playedPlace(*object);
 }
 
+// It goes on circling the current item from there.
+void lookAt(Vec3 target) {
+    setViewTargetToCurrentItem();
+    editor.itemOfCameraKey = currentObject();
+    editor.cameraPanOffset = target - editor.cameraItemPosition;
+}
+
+bool isKeptForPicks = false; // of a multiple selection, and until that is left
+
 constexpr float nearestToMost = 1.5f;
 
 } // namespace
@@ -73,7 +82,8 @@ float closeUpScale() {
 
 void updateOrbitCamera() {
     setViewTargetToCurrentItem();
-    if (editor.itemOfCameraKey && editor.itemOfCameraKey != currentObject()) {
+    const bool isOver = isKeptForPicks && !editor.multipleSelectionMode;
+    if (editor.itemOfCameraKey && (isOver || editor.itemOfCameraKey != currentObject())) {
         editor.itemOfCameraKey = nullptr;
         editor.cameraPanOffset = {};
     }
@@ -87,15 +97,14 @@ void turnOrbitCamera(Vec3 toEye) {
     if (level != 0) editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
 }
 
-void keepCameraTarget() {
-    setViewTargetToCurrentItem();
-    editor.itemOfCameraKey = currentObject();
-    editor.cameraPanOffset = editor.cameraTarget - editor.cameraItemPosition;
+void keepViewForPicks() {
+    lookAt(editor.cameraTarget);
+    isKeptForPicks = true;
 }
 
 void moveOrbitCamera(Vec3 eye, Vec3 target) {
-    editor.cameraTarget = target;
-    keepCameraTarget();
+    lookAt(target);
+    isKeptForPicks = false;
     editor.cameraDistance = lengthVec3(eye - target);
     turnOrbitCamera(eye - target);
     updateOrbitCamera();

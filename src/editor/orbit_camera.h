@@ -20,9 +20,8 @@ void updateOrbitCamera();
 // or below, the scene stays turned as it was.
 void turnOrbitCamera(Vec3 toEye);
 
-// Something else is current now, but the view stands still until the next choice, as it does at a
-// camera key.
-void keepCameraTarget();
+// Another object is current now, but the view stands still until the multiple selection ends.
+void keepViewForPicks();
 
 // It stands there, and goes on circling the current item from that place.
 void moveOrbitCamera(Vec3 eye, Vec3 target);

@@ -51,7 +51,7 @@ void pickOneOfSeveral() {
     const auto picked = pickAnyObjectUnderCursor({!editor.addedObjectMode, editor.addedObjectMode});
     if (picked) {
         editor.currentObjectIndex = picked->number;
-        keepCameraTarget(); // the next one is where the user sees it
+        keepViewForPicks(); // the next one is where the user sees it
         endDrags();
     }
     std::string told;

@@ -276,9 +276,8 @@ TEST_F(ViewEditTool, SeveralObjectsAreTakenByBandAndDoubleClick) {
     paint();
     EXPECT_EQ(editor.cameraTarget, target) << "the next one is no longer where the user saw it";
     ASSERT_TRUE(toggleMultipleSelection());
-    click(middle, {});
     paint();
-    EXPECT_EQ(editor.cameraTarget, middle.position);
+    EXPECT_EQ(editor.cameraTarget, beside.position) << "the wheel leads to it again";
 }
 
 TEST_F(ViewEditTool, AnInterruptedBandSelectsNothingAndIsNoClick) {
