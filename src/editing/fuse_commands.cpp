@@ -23,8 +23,6 @@ namespace {
 
 constexpr float distanceToFusedObject = 10; // of the camera
 constexpr auto newObjectName = "OBJ";
-constexpr auto fusesAll =
-    "\"Fuse Selected Objects\", SendMessage(514) in a panel, makes one of all.";
 
 // In a multiple selection nothing shows that an object outside it is the second one.
 Result<WorldObjectPair> pairToFuse() {
@@ -36,8 +34,7 @@ Result<WorldObjectPair> pairToFuse() {
     if (editor.multipleSelectionMode && !(isChosen(pair->current) && isChosen(pair->second)))
         return nothingToDo(
             "The current and the second object are fused, and both must be selected. Double-click "
-            "the one, then the other. " +
-            std::string(fusesAll));
+            "the one, then the other.");
     return *pair;
 }
 
@@ -47,7 +44,9 @@ bool isTurnOfSecondObject() { return !selectedInTurn.empty() && currentObject() 
 // All stay marked as selected, so that nothing shows which of them are one now.
 void tellOfOthersSelected(const std::string& fused) {
     if (editor.multipleSelectionMode && objectsToEdit().size() > 1)
-        remark("One now: " + fused + ". The others are still apart. " + fusesAll);
+        remark("One now: " + fused +
+               ". The others are still apart. \"Fuse Selected Objects\", SendMessage(514) in a "
+               "panel, makes one of all.");
 }
 
 // Of objects that become one, in the same axes. Null when those that were joined lack nothing
