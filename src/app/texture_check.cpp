@@ -59,9 +59,8 @@ bool showInvalidObject() {
 } // namespace
 
 bool sceneHasInvalidTextures() {
-    const auto isInvalid = [](const auto& object) { return hasInvalidTexture(*object); };
-    return std::ranges::any_of(theScene.worldObjects, isInvalid) ||
-           std::ranges::any_of(theScene.addedObjects, isInvalid);
+    return std::ranges::any_of(theScene.worldObjects,
+                               [](const auto& object) { return hasInvalidTexture(*object); });
 }
 
 void checkTextureIndices() {

@@ -106,8 +106,6 @@ public:
             scene_.worldObjects[i] = nullptr;
         });
         if (!options_.singleObject) {
-            // Else the file would say that the scene is lit, and open unlit.
-            for (const auto& object : scene.addedObjects) replaceUnknownTextures(scene, *object);
             finishLitScene(scene, watcher);
         } else if (!objects_.empty()) {
             scene.renderDevice->currentContainer = nullptr;

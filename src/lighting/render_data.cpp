@@ -59,6 +59,14 @@ void measureAddedObject(const Scene& scene, Object& object) {
     measureWorldBox(object);
 }
 
+// The user's numbers stay: their pictures may still come.
+void replaceUnknownTextures(const Scene& scene, Object& object) {
+    for (Face& face : object.faces)
+        if (face.texture < 0 || face.texture >= sceneTextureCount ||
+            !scene.textureSlots[face.texture].used)
+            face.texture = 0;
+}
+
 Object withDrawnTextures(const Scene& scene, const Object& object) {
     Object drawn = plainly(duplicateObject(object));
     replaceUnknownTextures(scene, drawn);
@@ -139,13 +147,6 @@ void releaseBuffers(Scene& scene, SceneObject& object) {
 }
 
 } // namespace
-
-void replaceUnknownTextures(const Scene& scene, Object& object) {
-    for (Face& face : object.faces)
-        if (face.texture < 0 || face.texture >= sceneTextureCount ||
-            !scene.textureSlots[face.texture].used)
-            face.texture = 0;
-}
 
 void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     RenderDevice& device = *scene.renderDevice;

@@ -34,9 +34,6 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object);
 void buildAddedObjectRenderData(Scene& scene, SceneObject& object);
 void buildAllAddedObjectRenderData(Scene& scene);
 
-// Faces that name no texture of the scene get texture 0.
-void replaceUnknownTextures(const Scene& scene, Object& object);
-
 // After vertices of an added object were moved. The buffers of one with morph frames only follow
 // them; one that has no buffers gets none.
 void refreshAddedObjectRenderData(Scene& scene, SceneObject& object);

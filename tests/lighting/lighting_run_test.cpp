@@ -316,15 +316,19 @@ TEST_F(Lighting, OneCoreGivesTheBytesOfAllAndTheMeshesStayAsTheyWere) {
     EXPECT_TRUE(theScene.addedObjects[0]->litBuffers.main->effect);
 }
 
-// A file with such a face would open unlit.
-TEST_F(Lighting, AddedObjectsLoseTheTexturesThatAreNotThere) {
+// Their pictures may still be loaded.
+TEST_F(Lighting, AddedObjectsKeepTheNumbersOfTexturesThatAreNotThere) {
     Object crate = cubeMesh();
     crate.faces[0].texture = 200;
     crate.faces[1].texture = -1;
     crate.faces[2].texture = 77;
     ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(crate)));
     light();
-    for (const Face& face : theScene.addedObjects[0]->faces) EXPECT_EQ(face.texture, 0);
+    const SceneObject& lit = *theScene.addedObjects[0];
+    EXPECT_EQ(lit.faces[0].texture, 200);
+    EXPECT_EQ(lit.faces[1].texture, -1);
+    EXPECT_EQ(lit.faces[2].texture, 77);
+    for (const ContainerPart& part : lit.litBuffers.main->parts) EXPECT_EQ(part.texture, 0);
 }
 
 TEST_F(Lighting, AnAbortLeavesTheOldLighting) {
