@@ -4,6 +4,7 @@
 #include <climits>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "core/text_scanners.h"
 #include "dialogs/messages.h"
@@ -84,22 +85,23 @@ std::string pathInBrackets(const std::string& line) {
 
 struct Reader {
     const std::string& line;
+    Settings& to;
     std::string text = extractBracketed(line).value_or("");
 
-    void operator()(Switch on) const { settings.*on.value = text == "on"; }
+    void operator()(Switch on) const { to.*on.value = text == "on"; }
     void operator()(Number number) const {
         if (const auto read = scanInt(text))
-            settings.*number.value = std::clamp(*read, number.least, number.most);
+            to.*number.value = std::clamp(*read, number.least, number.most);
     }
-    void operator()(Path path) const { settings.*path.value = pathInBrackets(line); }
+    void operator()(Path path) const { to.*path.value = pathInBrackets(line); }
     void operator()(FrameSize size) const {
-        if (const auto read = scanInt(text)) settings.animTriScreenSize[size.axis] = *read;
+        if (const auto read = scanInt(text)) to.animTriScreenSize[size.axis] = *read;
     }
     void operator()(RecentFile recent) const {
-        settings.recentFiles[recent.place] = pathInBrackets(line);
+        to.recentFiles[recent.place] = pathInBrackets(line);
     }
     // Whatever advice was shown last, a start begins with the first one.
-    void operator()(Advice) const { settings.adviceIndex = text == "off" ? -1 : 0; }
+    void operator()(Advice) const { to.adviceIndex = text == "off" ? -1 : 0; }
     void operator()(SceneSwitch) const {}
 };
 
@@ -125,39 +127,69 @@ struct Writer {
 
 std::string configPath() { return programFolder() + "/korvane.cfg"; }
 
-Result<void> write(const Settings& from) {
-    std::string text;
-    for (const Line& line : lines)
-        text += std::string(line.key) + " = [" + std::visit(Writer{from}, line.value) + "]\n";
-    return writeFile(configPath(), bytesOfText(text));
+Settings settingsIn(std::string_view text) {
+    Settings found;
+    found.textureDirectory = programFolder() + "/textures";
+    found.objectsDirectory = programFolder() + "/modelisation";
+    found.wallpaperPath = programFolder() + "/background.jp2";
+    size_t position = 0;
+    for (const Line& line : lines) {
+        const auto read = readTextLine(text, position);
+        if (!read) break;
+        std::visit(Reader{*read, found}, line.value);
+    }
+    return found;
+}
+
+using RecentFiles = decltype(Settings::recentFiles);
+
+// As the file was read or written last. Another copy of the program may have changed it since.
+Settings known;
+
+// The scenes that were opened here since stand before those in the file.
+RecentFiles recentFilesBesides(const RecentFiles& inFile) {
+    const RecentFiles& ours = settings.recentFiles;
+    auto openedBefore = ours.begin();
+    while (!std::equal(openedBefore, ours.end(), known.recentFiles.begin())) ++openedBefore;
+    std::vector<std::string> all(ours.begin(), openedBefore);
+    for (const std::string& path : inFile)
+        if (std::ranges::count(all, path) == 0) all.push_back(path);
+    all.resize(ours.size());
+    RecentFiles newest;
+    std::ranges::move(all, newest.begin());
+    return newest;
 }
 
 } // namespace
 
 Result<void> readConfigFile() {
-    firstRunFlag = false;
-    settings = {};
-    settings.textureDirectory = programFolder() + "/textures";
-    settings.objectsDirectory = programFolder() + "/modelisation";
-    settings.wallpaperPath = programFolder() + "/background.jp2";
-    if (!isRegularFile(configPath())) {
-        firstRunFlag = true;
-        return write(settings);
-    }
+    settings = known = settingsIn("");
+    firstRunFlag = !isRegularFile(configPath());
+    if (firstRunFlag) return writeConfigFile();
 
     const auto file = readFile(configPath());
     if (!file) return file.refusal();
-    const std::string_view text = textOfBytes(*file);
-    size_t position = 0;
-    for (const Line& line : lines) {
-        const auto read = readTextLine(text, position);
-        if (!read) break;
-        std::visit(Reader{*read}, line.value);
-    }
+    settings = known = settingsIn(textOfBytes(*file));
     return {};
 }
 
-Result<void> writeConfigFile() { return write(settings); }
+Result<void> writeConfigFile() {
+    const auto file = readFile(configPath());
+    Settings inFile = file ? settingsIn(textOfBytes(*file)) : settings;
+    inFile.recentFiles = recentFilesBesides(inFile.recentFiles);
+    std::string text;
+    for (const Line& line : lines) {
+        const auto valueIn = [&](const Settings& from) {
+            return std::visit(Writer{from}, line.value);
+        };
+        const bool isChangedHere =
+            !std::holds_alternative<RecentFile>(line.value) && valueIn(settings) != valueIn(known);
+        text += std::string(line.key) + " = [" + valueIn(isChangedHere ? settings : inFile) + "]\n";
+    }
+    const Result<void> written = writeFile(configPath(), bytesOfText(text));
+    if (written) known = settings;
+    return written;
+}
 
 void reportSettingsFailure(const Result<void>& result) {
     static bool told = false;

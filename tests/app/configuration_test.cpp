@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 
 #include <gtest/gtest.h>
@@ -72,6 +73,29 @@ TEST_F(Configuration, ReadsWhatUsersTypeIntoIt) {
     EXPECT_EQ(settings.windowSizeY, 950) << "a short file leaves the rest as it is built in";
     readWith(24, "advises = [7]");
     EXPECT_EQ(settings.adviceIndex, 0);
+}
+
+TEST_F(Configuration, WhatAnotherCopyOfTheProgramHasWrittenMeanwhileStays) {
+    ASSERT_TRUE(readConfigFile());
+    settings.recentFiles = {"old", "older"};
+    ASSERT_TRUE(writeConfigFile());
+
+    std::string text = file();
+    for (const auto& [line, ofOther] : {std::pair("file_1 = [old]", "file_1 = [maze]"),
+                                        {"file_2 = [older]", "file_2 = [old]"},
+                                        {"icons = [1]", "icons = [2]"},
+                                        {"color_g = [88]", "color_g = [7]"}})
+        text.replace(text.find(line), std::strlen(line), ofOther);
+    ASSERT_TRUE(writeFile(path, bytesOfText(text)));
+
+    settings.recentFiles = {"cave", "tower", "old", "older"};
+    settings.panelColorG = 9;
+    ASSERT_TRUE(writeConfigFile());
+    ASSERT_TRUE(writeConfigFile());
+    ASSERT_TRUE(readConfigFile());
+    EXPECT_EQ(settings.iconSet, 2);
+    EXPECT_EQ(settings.panelColorG, 9);
+    EXPECT_EQ(settings.recentFiles, (std::array<std::string, 6>{"cave", "tower", "maze", "old"}));
 }
 
 TEST_F(Configuration, ACopiedFolderUsesItsOwnFiles) {
