@@ -6,8 +6,8 @@
 #include "core/object_planes.h"
 #include "core/selection.h"
 #include "editing/edit_objects.h"
+#include "editing/picture_commands.h"
 #include "editor/editor_state.h"
-#include "scene/texture_loading.h"
 
 namespace korvane {
 namespace {
@@ -64,7 +64,7 @@ Result<void> setReflection(const Mirror& mirror, int opacityPercent) {
     // Last, because Undo does not take it back.
     TextureLook look = lookOf(theScene.textureSlots[*texture]);
     look.opacity = opacityPercent;
-    return buildTextureFromSlot(theScene, *texture, look);
+    return changeTextureLook(*texture, look);
 }
 
 } // namespace korvane

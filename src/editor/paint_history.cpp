@@ -169,6 +169,7 @@ void undoPaintSteps(PaintTarget target, int count) {
             bytesKept -= region.pixels.size();
         }
     for (const auto& [slot, part] : changed) markTextureForReupload(target, slot, part);
+    if (!changed.empty()) noteLastAction();
     beginPaintStep(); // what is painted next goes back by itself
 }
 

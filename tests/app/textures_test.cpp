@@ -13,6 +13,7 @@
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/picture_commands.h"
+#include "editing/reflection_commands.h"
 #include "editing/tools/spray.h"
 #include "editor/command_ids.h"
 #include "editor/open_scene.h"
@@ -506,6 +507,30 @@ TEST_F(Textures, WhatIsSprayedIsSavedWhileTheModeIsOnAndCanStillBeTakenBack) {
     openSceneOrBankFile(folder + "/painted.hov");
     EXPECT_TRUE(
         std::ranges::equal(pixels, painted, [](int a, int b) { return std::abs(a - b) < 8; }));
+}
+
+TEST_F(Textures, AMirrorKeepsItsPaint) {
+    ASSERT_TRUE(takePicture(1, plain(64, {200, 200, 200, 255})));
+    SceneObject& square = addSquare(1, 1);
+    sprayChoice = {};
+    ASSERT_TRUE(SprayStroke(square).runPaintTool(rayAt(square, {0.51f, 0.51f})));
+    const auto redInTheMiddle = [] { return theScene.textureSlots[1].pixels[(32 * 64 + 32) * 4]; };
+    const int painted = redInTheMiddle();
+    ASSERT_NE(painted, 200);
+    ASSERT_TRUE(setReflection({.wholeObjects = true}, 40));
+    EXPECT_NEAR(redInTheMiddle(), painted, 4);
+}
+
+// Else the next start has the stroke again, and offers nothing.
+TEST_F(Textures, WhoTakesPaintBackHasUnsavedWork) {
+    ASSERT_TRUE(takePicture(1, plain(64, {200, 200, 200, 255})));
+    SceneObject& square = addSquare(1, 1);
+    ASSERT_TRUE(SprayStroke(square).runPaintTool(rayAt(square, {0.51f, 0.51f})));
+    ASSERT_TRUE(saveOpenScene(folder + "/painted.hov", {}));
+    undoPaintSteps(PaintTarget::texture, 1);
+    endModeller();
+    EXPECT_TRUE(findUnsavedWork());
+    start();
 }
 
 TEST_F(Textures, PastingOntoACopyKeepsThePictureOfTheNearSide) {
