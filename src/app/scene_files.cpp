@@ -204,11 +204,21 @@ void openAndTell(const std::vector<std::string>& paths, const LoadOptions& optio
     showWarnings(opened ? *opened : Warnings{opened.reason()});
 }
 
+// The steps of Undo make room for the work itself.
+template <class Save>
+auto saveWithinMemory(const Save& save) {
+    auto saved = save();
+    return saved.reason() == noMemoryToSave && dropOlderSteps() ? save() : std::move(saved);
+}
+
 Result<Warnings> writeWithProgress(const std::string& path, const SaveOptions& options) {
     const WaitCursor busy;
     LoadingBar bar("Saving...");
-    return bar.wait([&] {
-        return writeSceneFile(theScene, path, options, editorStateToStore(), bar.reporter(0, 1));
+    return saveWithinMemory([&] {
+        return bar.wait([&] {
+            return writeSceneFile(theScene, path, options, editorStateToStore(),
+                                  bar.reporter(0, 1));
+        });
     });
 }
 
@@ -274,10 +284,14 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     return {};
 }
 
-Result<EncodedScene> encodeOpenScene(const SaveOptions& options) {
+Result<EncodedScene> encodeOpenScene(const SaveOptions& options, LoadingBar* bar) {
     static_cast<void>(readScriptEditWindow()); // the last text that fitted is better than no backup
     if (options.form != SceneForm::backup) flushPaintedTextures(); // it has none, and must be quick
-    return encodeSceneFile(theScene, options, editorStateToStore());
+    const auto encode = [&] {
+        return encodeSceneFile(theScene, options, editorStateToStore(),
+                               bar ? bar->reporter(0, 1) : FileProgress());
+    };
+    return saveWithinMemory([&] { return bar ? bar->wait(encode) : encode(); });
 }
 
 } // namespace korvane

@@ -9,6 +9,8 @@
 
 namespace korvane {
 
+class LoadingBar;
+
 // Shows its progress, and tells the user what was refused or repaired. After a refusal the scene,
 // its title and its undo steps are as before.
 void openSceneOrBankFile(const std::string& path, const LoadOptions& options = {});
@@ -31,7 +33,7 @@ bool isSceneFileOfOthers(const std::string& path);
 // and the settings; its warnings are shown here, a refusal by the caller.
 Result<void> saveOpenScene(const std::string& path, const SaveOptions& options);
 
-// The open scene as a file would hold it now.
-Result<EncodedScene> encodeOpenScene(const SaveOptions& options);
+// The open scene as a file would hold it now. With a bar it has a thread of its own.
+Result<EncodedScene> encodeOpenScene(const SaveOptions& options, LoadingBar* bar = nullptr);
 
 } // namespace korvane

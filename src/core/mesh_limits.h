@@ -1,12 +1,15 @@
-// How large one mesh may become.
+// How large one mesh may become, and what it takes.
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <string>
 
 #include "platform/result.h"
 
 namespace korvane {
+
+struct Object;
 
 constexpr size_t maxMeshVertices = 900'000;
 constexpr size_t maxMeshFaces = 300'000;
@@ -29,5 +32,8 @@ inline Result<void> checkMeshSize(size_t vertices, size_t faces) {
                                 : "An object can have " + std::to_string(maxMeshVertices) +
                                       " vertices.");
 }
+
+// The bytes of its vertices, faces and morph frames.
+uint64_t memoryOfMesh(const Object& object);
 
 } // namespace korvane

@@ -22,6 +22,7 @@
 #include "modelling/lost_walls.h"
 #include "modelling/purify.h"
 #include "platform/formatted.h"
+#include "platform/heap.h"
 #include "scene/texture_loading.h"
 
 namespace korvane {
@@ -43,6 +44,14 @@ std::unique_ptr<Object> copyAtOrigin(const Object& object) {
     return copy;
 }
 
+// As of a scene file, whose reader also leaves a quarter to the others.
+bool fitsIntoMemory(uint64_t bytes) {
+    const auto fits = [bytes] { return bytes <= freeMemory() / 4 * 3; };
+    if (fits()) return true;
+    returnFreedMemory();
+    return fits();
+}
+
 Vec3 sizeOf(const Box& box) { return box.high - box.low; }
 
 // `reach` is in whole numbers, which may be too large for an int.
@@ -53,6 +62,9 @@ Result<std::vector<SceneObject*>> appendGrid(const Object& tile, Vec3 reach, Vec
     if (!(count <= float(room)))
         return transformRefused(formatted(
             "The grid would have %.0f objects, and the scene has room for %d more.", count, room));
+    if (!fitsIntoMemory(uint64_t(count) * memoryOfMesh(tile)))
+        return refused(
+            formatted("There is not enough memory for a grid of %.0f such objects.", count));
 
     std::vector<SceneObject*> copies;
     for (float i = -reach.x; i <= reach.x; ++i)

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/light.h"
+#include "core/mesh_limits.h"
 #include "core/object_kinds.h"
 #include "editing/joins.h"
 #include "editing/journal.h"
@@ -77,13 +78,14 @@ void fitKeysToAnimation(SceneObject& object) {
 }
 
 void keepMesh(const SceneObject& object, Object mesh) {
+    const uint64_t bytes = memoryOfMesh(mesh);
     noteForUndo(
         [place = placeOf(object), kept = std::make_shared<Object>(std::move(mesh))] {
             static_cast<Object&>(place.object()) = std::move(*kept);
             forgetLitShape(place.object());
             markChanged(place.object());
         },
-        &object, KeptOfObject::mesh);
+        &object, KeptOfObject::mesh, bytes);
 }
 
 void followRemoval(const ObjectRemoval& removal) {
@@ -177,7 +179,7 @@ SceneObject& changeObject(SceneObject& object) {
                 fitKeysToAnimation(place.object() = std::move(*kept));
                 forgetLitShape(place.object());
             },
-            &object, KeptOfObject::whole);
+            &object, KeptOfObject::whole, memoryOfMesh(object));
     return markChanged(object);
 }
 
@@ -213,18 +215,22 @@ void removeUsedUp(const std::vector<SceneObject*>& objects) {
     if (objects.empty()) return;
     ObjectList& list = *placeOf(*objects[0]).list;
     const auto removal = std::make_shared<ObjectRemoval>(removeFromOpenScene(list, objects));
+    uint64_t bytes = 0;
     for (SceneObject* object : objects) {
+        bytes += memoryOfMesh(*object);
         markChanged(*object).viewBuffer = nullptr;
         object->litBuffers = {};
         object->skinnedBuffers = {};
     }
-    noteForUndo([&list, objects, removal] {
-        for (SceneObject* object : objects) {
-            object->selected &= editor.multipleSelectionMode;
-            fitKeysToAnimation(markChanged(*object));
-        }
-        returnToOpenScene(list, std::move(*removal));
-    });
+    noteForUndo(
+        [&list, objects, removal] {
+            for (SceneObject* object : objects) {
+                object->selected &= editor.multipleSelectionMode;
+                fitKeysToAnimation(markChanged(*object));
+            }
+            returnToOpenScene(list, std::move(*removal));
+        },
+        nullptr, KeptOfObject::nothing, bytes);
     if (&list == &editedObjects() && !editor.vegetalEditMode) followRemoval(*removal);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <deque>
+#include <new>
 #include <optional>
 #include <span>
 #include <unordered_map>
@@ -19,8 +20,10 @@
 #include "editor/editor_state.h"
 #include "editor/open_scene.h"
 #include "editor/settings.h"
+#include "editor/work_number.h"
 #include "lighting/lighting_run.h"
 #include "lighting/links.h"
+#include "platform/heap.h"
 
 namespace korvane {
 namespace {
@@ -29,6 +32,7 @@ struct UndoNote {
     std::function<void()> takeBack;
     const SceneObject* object;
     KeptOfObject kept;
+    uint64_t bytes = 0;
     bool ofEdit = true; // or of what follows from one
 };
 
@@ -64,14 +68,17 @@ struct UndoSlot {
     JournalMark journal = markJournal();
     std::vector<UndoNote> notes{};
     KeptObjects kept{};
+    uint64_t bytes = 0;
     VertexRun vertexRun{};
     bool joinsNewest = false; // of the open step
     ListLengths lengthsAfter{};
     int shownKeyAfter = 0;
     int lightingRunsBefore = lightingRunCount();
+    int workBefore = 0, workAfter = 0; // `workNumber`
 
     void add(UndoNote note) {
         if (note.object) kept[note.object] = std::max(kept[note.object], note.kept);
+        bytes += note.bytes;
         notes.push_back(std::move(note));
     }
 
@@ -82,6 +89,7 @@ struct UndoSlot {
     void takeBackTo(size_t count) {
         for (; notes.size() > count; notes.pop_back()) notes.back().takeBack();
         kept.clear();
+        bytes = 0;
         add(std::exchange(notes, {}));
     }
 };
@@ -134,6 +142,23 @@ void takeBackAndKeepLighting(UndoSlot& step, size_t count) {
     completeLitBuffers();
 }
 
+void dropStepsBehind(size_t newest) {
+    if (newest < undoSlots.size())
+        undoSlots.erase(undoSlots.begin() + std::ptrdiff_t(newest), undoSlots.end());
+}
+
+// The newest stays, however large it is.
+size_t countStepsWithin(uint64_t bytes) {
+    size_t count = 0;
+    uint64_t taken = 0;
+    for (const UndoSlot& step : undoSlots) {
+        taken += step.bytes;
+        if (count > 0 && taken > bytes) break;
+        ++count;
+    }
+    return count;
+}
+
 void closeStep() {
     completeLitBuffers();
     UndoSlot step = *std::exchange(openStep, std::nullopt);
@@ -149,9 +174,12 @@ void closeStep() {
         undoSlots.front().command.serial = step.command.serial;
     } else {
         undoSlots.push_front(std::move(step));
-        if (undoCount() > maxUndoSteps) undoSlots.pop_back();
+        dropStepsBehind(maxUndoSteps);
+        undoSlots.front().workBefore = workNumber; // with what Undo leaves alone
         noteLastAction();
+        undoSlots.front().workAfter = workNumber;
     }
+    dropStepsBehind(countStepsWithin(wholeMemory() / 4));
     undoSlots.front().lengthsAfter = listLengths();
     undoSlots.front().shownKeyAfter = theScene.animation.currentKey;
 }
@@ -169,6 +197,14 @@ Result<void> checkMeshesChangedSince(size_t noteCount) {
             if (const auto fits = checkReach(*object); !fits) return fits;
         }
     return {};
+}
+
+Result<void> runWithinMemory(const SceneEdit& edit) {
+    try {
+        return edit();
+    } catch (const std::bad_alloc&) {
+        return refused("There is not enough memory for this.");
+    }
 }
 
 // At another key the objects stand elsewhere, so that begins a new step.
@@ -192,7 +228,7 @@ Result<void> UndoableCommand::run(const SceneEdit& edit) const {
     const EarlierSelection selection;
     const JournalMark journal = markJournal();
 
-    Result<void> done = runAsJournalEntry(edit);
+    Result<void> done = runAsJournalEntry([&] { return runWithinMemory(edit); });
     if (done) done = checkMeshesChangedSince(notesBefore);
     if (!done) {
         cutJournal(journal);
@@ -220,6 +256,7 @@ Result<void> undoLastCommand() {
     if (undoSlots.empty() || undoSlots.front().lengthsAfter != listLengths()) return notDone();
     UndoSlot step = std::move(undoSlots.front());
     undoSlots.pop_front();
+    const bool isNewestWork = workNumber == step.workAfter;
     const SceneObject* figure = currentFigure();
     const size_t joints = countJoints(figure);
     const int joint = editor.pickedBoneId;
@@ -237,6 +274,7 @@ Result<void> undoLastCommand() {
     editor.vertexUndoCounter = 0;
     editor.paintRequested = true;
     noteLastAction();
+    if (isNewestWork) workNumber = step.workBefore;
     return {};
 }
 
@@ -244,6 +282,12 @@ void freeUndoSlots() {
     undoSlots.clear();
     if (openStep) openStep.emplace(UndoSlot{openStep->command});
     editor.vertexUndoCounter = 0;
+}
+
+bool dropOlderSteps() {
+    const int before = undoCount();
+    dropStepsBehind(1);
+    return undoCount() < before;
 }
 
 int undoCount() { return static_cast<int>(undoSlots.size()); }
@@ -285,13 +329,14 @@ bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed) {
     return !openStep->joinsNewest || !holds(undoSlots.front().kept, object, needed);
 }
 
-void noteForUndo(std::function<void()> takeBack, const SceneObject* object, KeptOfObject kept) {
-    if (openStep) openStep->add({std::move(takeBack), object, kept});
+void noteForUndo(std::function<void()> takeBack, const SceneObject* object, KeptOfObject kept,
+                 uint64_t bytes) {
+    if (openStep) openStep->add({std::move(takeBack), object, kept, bytes});
 }
 
 void noteInNewestStep(std::function<void()> takeBack) {
     UndoSlot* step = openStep ? &*openStep : undoSlots.empty() ? nullptr : &undoSlots.front();
-    if (step) step->add({std::move(takeBack), nullptr, KeptOfObject::nothing, false});
+    if (step) step->add({std::move(takeBack), nullptr, KeptOfObject::nothing, 0, false});
 }
 
 } // namespace korvane

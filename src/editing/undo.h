@@ -19,6 +19,7 @@ namespace korvane {
 
 struct SceneObject;
 
+// The oldest also go when all together take more than a quarter of the memory.
 constexpr int maxUndoSteps = 31;
 
 using SceneEdit = std::function<Result<void>()>;
@@ -46,6 +47,10 @@ Result<void> undoLastCommand();
 // For whatever replaces or renumbers objects, lights or plants without a step.
 void freeUndoSlots();
 
+// For whoever finds no memory for work that must not be lost. The newest step stays. False when
+// there was no other.
+bool dropOlderSteps();
+
 int undoCount();
 std::vector<std::string> actionLabels(); // the newest first
 
@@ -66,9 +71,10 @@ enum class KeptOfObject { nothing, placement, solid, mesh, whole };
 // False when the open step has kept that much already, and when no step is open.
 bool mustKeepForUndo(const SceneObject& object, KeptOfObject needed);
 
-// Notes are taken back from the last to the first, so each finds the scene as it left it.
+// Notes are taken back from the last to the first, so each finds the scene as it left it. `bytes`
+// is what the meshes take that it keeps.
 void noteForUndo(std::function<void()> takeBack, const SceneObject* object = nullptr,
-                 KeptOfObject kept = KeptOfObject::nothing);
+                 KeptOfObject kept = KeptOfObject::nothing, uint64_t bytes = 0);
 
 // For what follows from an edit without being one: it goes back with the newest step.
 void noteInNewestStep(std::function<void()> takeBack);

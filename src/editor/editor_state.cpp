@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "editor/work_number.h"
+
 namespace korvane {
 
 void showViewMessage(const std::string& text, const std::string& rest) {
@@ -17,6 +19,10 @@ void showViewMessage(const std::string& text, const std::string& rest) {
 
 bool isViewMessageShown() { return std::chrono::steady_clock::now() < editor.messageEnd; }
 
-void noteLastAction() { ++editor.changeCounter; }
+void noteLastAction() {
+    static int newest = 0;
+    ++editor.changeCounter;
+    workNumber = ++newest;
+}
 
 } // namespace korvane

@@ -50,6 +50,11 @@ uint64_t freeMemory() {
     return *available + listedBytes("/proc/meminfo", "SwapFree:").value_or(0);
 }
 
+uint64_t wholeMemory() {
+    static const uint64_t ofMachine = listedBytes("/proc/meminfo", "MemTotal:").value_or(INT64_MAX);
+    return std::min<uint64_t>(ofMachine, dataLimit().rlim_cur);
+}
+
 MemoryCeiling::MemoryCeiling(uint64_t moreBytes) : before_(dataLimit().rlim_cur) {
     if (const auto taken = listedBytes("/proc/self/status", "VmData:"))
         setDataLimit(std::min(before_, *taken + moreBytes));

@@ -13,6 +13,9 @@ void returnFreedMemory(); // now, after much more was taken than will be needed 
 // The bytes that the system can still give, swap included. Very many when it does not tell.
 uint64_t freeMemory();
 
+// What the machine has, or the limit that the program was started with when that is lower.
+uint64_t wholeMemory();
+
 // The system promises more memory than it has, and ends the program that takes it at its word.
 // While this lives, all threads together get only so many bytes more, and then `std::bad_alloc`.
 class MemoryCeiling {

@@ -1,5 +1,8 @@
 #include "editing/undo.h"
 
+#include <new>
+
+#include "core/mesh_limits.h"
 #include "editing/edit_objects.h"
 #include "editing/macro_language.h"
 #include "editing/replay.h"
@@ -7,6 +10,7 @@
 #include "editing_test.h"
 #include "editor/settings.h"
 #include "modelling/primitives.h"
+#include "platform/heap.h"
 #include "support/scene_print.h"
 
 namespace korvane {
@@ -43,21 +47,44 @@ TEST_F(Editing, TheHistoryKeepsTheNewestSteps) {
     EXPECT_EQ(currentObject()->position.x, 40 - maxUndoSteps);
 }
 
+TEST_F(Editing, DetailedObjectsLeaveRoomForTheWork) {
+    Object mesh;
+    mesh.vertices.resize(300'000);
+    const uint64_t bytes = memoryOfMesh(mesh);
+    ASSERT_TRUE(appendToScene(theScene.worldObjects, std::move(mesh)));
+    editor.currentObjectIndex = 0;
+    const MemoryCeiling ceiling(800 << 20);
+    constexpr int edits = 20;
+    for (int i = 0; i < edits; ++i)
+        ASSERT_TRUE(runUndoable("edit", [] {
+            changeMesh(*currentObject()).vertices[0].localPosition.x += 1;
+            return Result<void>();
+        }));
+    EXPECT_LE(undoCount() * bytes, wholeMemory() / 4);
+    EXPECT_TRUE(dropOlderSteps());
+    ASSERT_TRUE(undoLastCommand());
+    EXPECT_EQ(currentObject()->vertices[0].localPosition.x, edits - 1);
+    EXPECT_FALSE(undoLastCommand());
+}
+
 TEST_F(Editing, ARefusedEditLeavesNothingBehind) {
     addBoxes(theScene.worldObjects, {0, 1, 2});
     editor.currentObjectIndex = 0;
     const Lines before = scenePrint();
-    EXPECT_FALSE(runUndoable("half done", [] {
-        changePlacement(*currentObject()).position.y = 5;
-        removeFromScene(*currentObject());
-        makeCurrent(**appendToScene(theScene.addedObjects, Object()));
-        recordMacroText("MERGE");
-        return Result<void>(refused("no"));
-    }));
-    EXPECT_EQ(scenePrint(), before);
-    EXPECT_EQ(currentObject()->name, "A");
-    EXPECT_EQ(undoCount(), 0);
-    EXPECT_EQ(journalText(), "");
+    for (const bool endsMemory : {false, true}) {
+        EXPECT_FALSE(runUndoable("half done", [&] {
+            changePlacement(*currentObject()).position.y = 5;
+            removeFromScene(*currentObject());
+            makeCurrent(**appendToScene(theScene.addedObjects, Object()));
+            recordMacroText("MERGE");
+            if (endsMemory) throw std::bad_alloc();
+            return Result<void>(refused("no"));
+        }));
+        EXPECT_EQ(scenePrint(), before);
+        EXPECT_EQ(currentObject()->name, "A");
+        EXPECT_EQ(undoCount(), 0);
+        EXPECT_EQ(journalText(), "");
+    }
 }
 
 TEST_F(Editing, NoEditPutsACornerWhereAFileKeepsNone) {

@@ -326,7 +326,7 @@ Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& want
         }
         encoded.bytes = std::move(writing.out.bytes);
     } catch (const std::bad_alloc&) {
-        return refused("There is not enough memory to save the scene.");
+        return refused(noMemoryToSave);
     }
     return encoded;
 }

@@ -61,6 +61,8 @@ struct EncodedScene {
 // Is told what is being read or written, and how far that has come, from 0 to 1.
 using FileProgress = std::function<void(const std::string& text, float fraction)>;
 
+inline constexpr const char* noMemoryToSave = "There is not enough memory to save the scene.";
+
 Result<EncodedScene> encodeSceneFile(const Scene& scene, const SaveOptions& options,
                                      const StoredEditorState& editorState = {},
                                      const FileProgress& progress = {});
