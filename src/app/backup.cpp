@@ -1,6 +1,7 @@
 #include "app/backup.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -10,14 +11,17 @@
 #include <thread>
 #include <utility>
 
+#include "app/loading_bar.h"
 #include "app/scene_files.h"
 #include "app/script_editor.h"
 #include "dialogs/messages.h"
 #include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "editor/scene_path.h"
+#include "editor/work_number.h"
 #include "platform/files.h"
 #include "platform/shared_files.h"
+#include "platform/watched_work.h"
 #include "platform/window.h"
 #include "player/player.h"
 
@@ -36,6 +40,8 @@ struct BackupFile {
     std::string path;
     Bytes bytes;
 };
+
+std::atomic<bool> failureTold = false; // since the last backup that has succeeded
 
 // Writes files one after the other. Of what comes while it writes, only the newest waits.
 class BackgroundWriter {
@@ -64,6 +70,7 @@ public:
     void note(const Result<void>& result) {
         const std::lock_guard lock(mutex_);
         failure_ = result.reason();
+        if (result) failureTold = false;
     }
 
     // Of the newest attempt.
@@ -116,6 +123,14 @@ public:
         note_ = nullptr;
     }
 
+    // The next backup gets a new one, for the user may have saved the scene under this name.
+    void dropFile() {
+        dropNote();
+        const auto time = path_.empty() ? std::nullopt : fileTime(path_);
+        if (time && time != timeOfOpenSceneFile()) static_cast<void>(deleteFile(path_));
+        path_.clear();
+    }
+
 private:
     const std::time_t begun_ = std::time(nullptr);
     std::string path_;
@@ -132,38 +147,61 @@ struct WorkState {
 
 WorkState workState() { return {editor.changeCounter, typedRevision()}; }
 
+using ObjectCounts = std::pair<int, int>;
+
+ObjectCounts objectCounts() { return {theScene.worldObjectCount(), theScene.addedObjectCount()}; }
+
+// Scripts and imports make objects without an undo step.
+struct Work {
+    int number = workNumber;
+    ObjectCounts objects = objectCounts();
+
+    friend bool operator==(const Work&, const Work&) = default;
+};
+
 struct Backups {
     BackupName name;
     BackgroundWriter writer;
     WorkState backedUp, seen;
     Clock::time_point seenAt;
-    std::pair<int, int> objectCounts; // at the last look
-    bool backedUpSinceSave = false;
+    ObjectCounts objectCounts; // at the last look
+    Work saved;
     bool holdsObjects = false; // the file
-    bool failureTold = false;
 };
 std::unique_ptr<Backups> backups;
 
-std::pair<int, int> objectCounts() {
-    return {theScene.worldObjectCount(), theScene.addedObjectCount()};
-}
+bool hasObjects() { return objectCounts() != ObjectCounts(); }
 
-bool hasObjects() { return objectCounts() != std::pair(0, 0); }
-
-// Scripts and imports make objects without an undo step.
 void countNewObjects() {
     if (objectCounts() == backups->objectCounts || !hasObjects()) return;
     backups->objectCounts = objectCounts();
-    noteLastAction();
+    ++editor.changeCounter;
 }
 
-void backUp(SceneForm form) {
+// The open scene is as a file has it, or as it began.
+void takeAsSaved() {
+    editor.changeCounter = 0;
+    editor.vertexUndoCounter = 0; // the next move of vertices is a change of its own
+    backups->backedUp = workState();
+    backups->objectCounts = objectCounts();
+    backups->saved = {};
+    backups->holdsObjects = false;
+    backups->name.dropNote();
+}
+
+bool hasUnsavedWork() {
     static_cast<void>(readScriptEditWindow()); // typing is a change only once it is taken
+    if (Work() != backups->saved) return true;
+    takeAsSaved(); // what was backed up since has been taken back
+    return false;
+}
+
+void backUp(SceneForm form, LoadingBar* bar = nullptr) {
+    if (!hasUnsavedWork()) return;
     editor.changeCounter = 0;
     backups->backedUp = workState();
-    backups->backedUpSinceSave = true;
     backups->holdsObjects = hasObjects();
-    if (auto encoded = encodeOpenScene({.form = form, .thumbnail = sceneUserBlock}))
+    if (auto encoded = encodeOpenScene({.form = form, .thumbnail = sceneUserBlock}, bar))
         backups->writer.write({backups->name.take(), std::move(encoded->bytes)});
     else
         backups->writer.note(encoded.refusal());
@@ -175,15 +213,32 @@ std::string failureText() {
     return failure.empty() ? "" : "The automatic backup has failed: " + failure;
 }
 
-// Nobody is at work now, so there is time for the textures. True when work was unsaved.
-bool backUpForTheLastTime() {
-    static_cast<void>(readScriptEditWindow());
+// Nobody is at work now, so there is time for the textures.
+void backUpForTheLastTime(LoadingBar* bar = nullptr) {
     // A run of moves counts as one change, so there may be work that is newer than the backup.
     // A script or plants alone are work too, but an emptied scene must not replace its backup.
-    const bool unsaved = editor.changeCounter > 0 || backups->backedUpSinceSave;
-    if (unsaved && (hasObjects() || !backups->holdsObjects)) backUp(SceneForm::plain);
-    backups->writer.finish();
-    return unsaved;
+    if (hasObjects() || !backups->holdsObjects) backUp(SceneForm::plain, bar);
+    runWatched([] { backups->writer.finish(); });
+}
+
+struct LeftBackup {
+    std::string path;
+    int64_t time;
+};
+
+// That no scene has, and on which no program works.
+std::vector<LeftBackup> leftBackups() {
+    std::vector<LeftBackup> left;
+    for (const std::string& name : listFiles(backupFolder(), std::string("*") + noteEnding)) {
+        const std::string note = backupFolder() + '/' + name;
+        if (isLocked(note)) continue;
+        const std::string backup = note.substr(0, note.size() - std::strlen(noteEnding));
+        if (const auto time = fileTime(backup))
+            left.push_back({backup, *time});
+        else
+            static_cast<void>(deleteFile(note));
+    }
+    return left;
 }
 
 } // namespace
@@ -196,27 +251,33 @@ std::string makeDateStamp(const std::tm& time) {
 
 void tellBackupFailure() {
     const std::string text = failureText();
-    if (!text.empty() && !std::exchange(backups->failureTold, true)) showMessageDialog(text);
+    if (!text.empty() && !failureTold.exchange(true)) showMessageDialog(text);
 }
 
 void startBackups() { backups = std::make_unique<Backups>(); }
 
 void endBackups() {
-    if (backups && backUpForTheLastTime()) tellBackupFailure();
+    if (backups && hasUnsavedWork()) {
+        backUpForTheLastTime();
+        tellBackupFailure();
+    }
     backups = nullptr;
+    failureTold = false;
 }
 
 bool keepUnsavedWork(bool isGivenUp) {
-    const bool unsaved = backUpForTheLastTime();
+    const bool unsaved = hasUnsavedWork();
+    if (unsaved) {
+        LoadingBar bar("Keeping your work...");
+        backUpForTheLastTime(&bar);
+    }
     const std::string failure = failureText();
     if (unsaved && !failure.empty()) {
-        backups->failureTold = true;
+        failureTold = true;
         if (!askToLoseWork(failure)) return false;
     }
-    const bool failureTold = backups->failureTold;
     if (isGivenUp) backups->name.dropNote();
     startBackups();
-    backups->failureTold = failureTold;
     noteSceneIsSaved();
     if (unsaved && failure.empty()) showViewMessage("UNSAVED WORK IS KEPT IN THE FOLDER bak");
     return true;
@@ -257,36 +318,33 @@ void saveWorkInHaste() {
     dropPlay();
     // A process that leaves has already taken down what this thread keeps for itself, such as the
     // memory of the packer.
-    std::thread(backUpForTheLastTime).join();
+    std::thread([] {
+        if (hasUnsavedWork()) backUpForTheLastTime();
+    }).join();
     if (const std::string text = failureText(); !text.empty())
         std::fprintf(stderr, "korvane: %s\n", text.c_str());
 }
 
 std::optional<UnsavedWork> findUnsavedWork() {
-    std::optional<UnsavedWork> newest;
-    int64_t newestTime = 0;
-    for (const std::string& name : listFiles(backupFolder(), std::string("*") + noteEnding)) {
-        const std::string note = backupFolder() + '/' + name;
-        if (isLocked(note)) continue;
-        const std::string backup = note.substr(0, note.size() - std::strlen(noteEnding));
-        const std::optional<int64_t> time = fileTime(backup);
-        if (!time) {
-            static_cast<void>(deleteFile(note));
-        } else if (*time > newestTime) {
-            const Result<Bytes> bytes = readFile(note);
-            const std::string text = bytes ? std::string(bytes->begin(), bytes->end()) : "";
-            const size_t lineEnd = std::min(text.rfind('\n'), text.size());
-            newest = {backup, keptPath(text.substr(0, lineEnd)),
-                      std::strtoll(text.c_str() + lineEnd, nullptr, 10)};
-            newestTime = *time;
-        }
-    }
-    return newest;
+    const std::vector<LeftBackup> left = leftBackups();
+    const auto newest = std::ranges::max_element(left, {}, &LeftBackup::time);
+    if (newest == left.end()) return std::nullopt;
+    const Result<Bytes> bytes = readFile(newest->path + noteEnding);
+    const std::string text = bytes ? std::string(bytes->begin(), bytes->end()) : "";
+    const size_t lineEnd = std::min(text.rfind('\n'), text.size());
+    return UnsavedWork{newest->path, keptPath(text.substr(0, lineEnd)),
+                       std::strtoll(text.c_str() + lineEnd, nullptr, 10)};
 }
 
 void forgetUnsavedWork(const UnsavedWork& work) {
     const std::string note = work.backup + noteEnding;
     if (!isLocked(note)) static_cast<void>(deleteFile(note));
+}
+
+void declineUnsavedWork(const UnsavedWork& work) {
+    const auto time = fileTime(work.backup);
+    for (const LeftBackup& left : leftBackups())
+        if (left.time <= time) static_cast<void>(deleteFile(left.path + noteEnding));
 }
 
 void takeOverUnsavedWork(const UnsavedWork& work) {
@@ -296,12 +354,9 @@ void takeOverUnsavedWork(const UnsavedWork& work) {
 }
 
 void noteSceneIsSaved() {
-    editor.changeCounter = 0;
-    backups->backedUp = workState();
-    backups->name.dropNote();
-    editor.vertexUndoCounter = 0; // the next move of vertices is a change of its own
-    backups->objectCounts = objectCounts();
-    backups->backedUpSinceSave = false;
+    takeAsSaved();
+    backups->writer.finish();
+    backups->name.dropFile();
 }
 
 } // namespace korvane

@@ -44,8 +44,11 @@ struct UnsavedWork {
 };
 std::optional<UnsavedWork> findUnsavedWork();
 
-// The user does not want it now: the next call has the one before it.
+// The next call has the one before it.
 void forgetUnsavedWork(const UnsavedWork& work);
+
+// The user does not want it now, nor what is older. The files stay.
+void declineUnsavedWork(const UnsavedWork& work);
 
 // It is the open scene. It is forgotten only when it has a backup of this start, for it may be what
 // ended the last one.

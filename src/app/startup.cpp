@@ -106,7 +106,7 @@ bool askToOpen(const UnsavedWork& work) {
 void greetUser(const std::string& file) {
     const auto unsaved = findUnsavedWork();
     const bool opensUnsaved = unsaved && askToOpen(*unsaved);
-    if (unsaved && !opensUnsaved) forgetUnsavedWork(*unsaved);
+    if (unsaved && !opensUnsaved) declineUnsavedWork(*unsaved);
     if (opensUnsaved) {
         openUnsavedWork(*unsaved);
     } else if (!file.empty()) {

@@ -115,6 +115,7 @@ Result<void> compileMetaballs(int divisions) {
     if (auto done = appendAsCurrentWorldObject(std::move(set.output)); !done) return done;
     if (!currentStays) editor.secondObjectIndex = editor.currentObjectIndex;
     freeUndoSlots();
+    noteLastAction();
     return {};
 }
 

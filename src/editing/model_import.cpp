@@ -41,6 +41,7 @@ ModelTextureSlots texturesOf(const ModelChoice& choice, bool replacesWhite) {
     if (!choice.importTextures)
         return {std::vector<int16_t>(choice.model.textures.size()), {}}; // all white
     const std::string folders[]{folderOf(choice.path), browserFolder};
+    if (!choice.model.textures.empty()) noteLastAction(); // Undo leaves them in the scene
     return loadModelTextures(theScene, choice.model, folders, replacesWhite);
 }
 

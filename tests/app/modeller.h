@@ -29,7 +29,7 @@ namespace korvane {
 // As a start whose user answers "Not now".
 inline std::optional<UnsavedWork> takeUnsavedWork() {
     const auto work = findUnsavedWork();
-    if (work) forgetUnsavedWork(*work);
+    if (work) declineUnsavedWork(*work);
     return work;
 }
 

@@ -2,12 +2,14 @@
 #include "modeller.h"
 
 #include <csignal>
+#include <fstream>
 
 #include "app/backup.h"
 #include "app/commands.h"
 #include "app/open_file.h"
 #include "app/scene_files.h"
 #include "app/script_editor.h"
+#include "editing/derived_objects.h"
 #include "editing/key_commands.h"
 #include "editor/command_ids.h"
 #include "editor/current_object.h"
@@ -104,6 +106,89 @@ TEST_F(UnsavedWorkLeft, ASettingOfTheSceneIsWork) {
         ASSERT_TRUE(keepUnsavedWork());
         EXPECT_EQ(!backups().empty(), isWork) << what;
         for (const std::string& name : backups()) std::filesystem::remove(folder + "/bak/" + name);
+    }
+}
+
+// A setting stays, for Undo leaves it alone.
+TEST_F(UnsavedWorkLeft, WhatWasTakenBackIsNoWork) {
+    runCommand(CommandId::createCube);
+    ASSERT_TRUE(saveOpenScene(folder + "/modelisation/house.hov", {}));
+    for (const bool withSetting : {false, true})
+        for (const bool isBackedUp : {false, true}) {
+            runCommand(CommandId::createCylinder);
+            runCommand(CommandId::invertNormals);
+            if (isBackedUp) waitForBackup();
+            if (withSetting) key(Qt::Key_G);
+            for (int steps = 0; steps < 2; ++steps) runCommand(CommandId::undo);
+            if (isBackedUp) settle();
+            endModeller();
+            EXPECT_EQ(findUnsavedWork().has_value(), withSetting) << isBackedUp;
+            start();
+            for (const std::string& name : backups())
+                std::filesystem::remove(folder + "/bak/" + name);
+            openFile(folder + "/modelisation/house.hov");
+        }
+}
+
+TEST_F(UnsavedWorkLeft, WhatUndoCannotTakeBackIsWork) {
+    runCommand(CommandId::createMetaball);
+    ASSERT_TRUE(keepUnsavedWork());
+    ASSERT_TRUE(compileMetaballs(12));
+    endModeller();
+    const auto work = findUnsavedWork();
+    ASSERT_TRUE(work);
+    EXPECT_EQ(readSceneFile(work->backup)->worldObjects.at(0)->name, "OBJ");
+    start();
+}
+
+TEST_F(UnsavedWorkLeft, SavedWorkLeavesNoBackup) {
+    const std::string scene = folder + "/modelisation/house.hov";
+    for (int saves = 0; saves < 2; ++saves) {
+        runCommand(CommandId::createCube);
+        waitForBackup();
+        ASSERT_TRUE(saveOpenScene(scene, {}));
+        EXPECT_EQ(backups(), std::vector<std::string>());
+    }
+    // Unless the user has saved it under that very name.
+    runCommand(CommandId::createCube);
+    waitForBackup();
+    ASSERT_TRUE(saveOpenScene(folder + "/bak/" + backups()[0], {}));
+    runCommand(CommandId::createCube);
+    while (backups().size() < 2 && !HasFailure()) runLoopTurn(std::chrono::seconds(1));
+    EXPECT_EQ(readSceneFile(currentScenePath)->worldObjects.size(), 3u);
+    EXPECT_TRUE(readSceneFile(currentScenePath)->textureSlots[0].used);
+}
+
+TEST_F(UnsavedWorkLeft, WhoDoesNotWantTheNewestIsNotAskedAboutOlderOnes) {
+    for (int scenes = 0; scenes < 3; ++scenes) {
+        runCommand(CommandId::createCube);
+        ASSERT_TRUE(keepUnsavedWork());
+    }
+    endModeller();
+    start();
+    EXPECT_FALSE(findUnsavedWork());
+    EXPECT_EQ(backups().size(), 3u) << "all are kept";
+}
+
+// A disk is full, gets room, and is full again.
+TEST_F(UnsavedWorkLeft, AFailureIsToldAgainAfterABackupThatHasSucceeded) {
+    const std::string bak = folder + "/bak";
+    for (int failures = 0; failures < 2; ++failures) {
+        std::filesystem::remove_all(bak);
+        { std::ofstream inItsPlace(bak); }
+        bool isTold = false;
+        user.expect("Attention", [&](OpenDialog& dialog) {
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, "backup has failed", dialog.allText());
+            isTold = true;
+            dialog.press("Ok");
+        });
+        runCommand(CommandId::createCube);
+        while (!isTold) runLoopTurn(std::chrono::seconds(1));
+        std::filesystem::remove(bak);
+        std::filesystem::create_directory(bak);
+        runCommand(CommandId::createCube);
+        waitForBackup();
+        awaitBackup();
     }
 }
 
