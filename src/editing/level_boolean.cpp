@@ -41,8 +41,7 @@ PlacedSolid blockOf(const Box& box) {
     return PlacedSolid(block);
 }
 
-// Of older files: one of the two was reshaped since they were combined. Joined ones may have floors
-// in one plane, but a pillar stands on none.
+// Joined ones may have floors in one plane, but a pillar stands on none.
 bool hasWallsIn(const Object& one, const Object& other, bool isCut) {
     auto shape = closedShapeOf(other);
     if (!shape) return false;
@@ -52,6 +51,39 @@ bool hasWallsIn(const Object& one, const Object& other, bool isCut) {
         const auto within = partOf(one, KeptPart::inside, place, touch);
         return within && *within;
     });
+}
+
+// Two of an older file were combined, and none of them was reshaped since.
+bool standCombined(const Combined& pair) {
+    const SceneObject &object = *pair.object, &partner = *pair.partner;
+    return shareRim(object, partner) && !hasWallsIn(object, partner, pair.isCut) &&
+           (pair.isCut || !hasWallsIn(partner, object, false));
+}
+
+// They know each other from then on, and are to be made anew. Their holes there are no openings
+// that stay.
+bool introduce(const Combined& pair) {
+    const std::array both{pair.object, pair.partner};
+    std::array<std::optional<Object>, 2> closed;
+    for (const int i : {0, 1}) {
+        closed[i] =
+            both[i]->solid ? copyWholeObject(*both[i]) : withClosedShape(*both[i], *both[1 - i]);
+        if (!closed[i]) return false;
+    }
+    for (const int i : {0, 1}) {
+        const Object& one = *closed[i];
+        SolidState state = *one.solid;
+        state.isReshaped = true;
+        SharedSolid solid = std::make_shared<const Solid>(*one.solid, state, nullptr);
+        if (const SharedSolid& openings = one.solid->openings) {
+            const Object within = wallsIn({PlacedSolid(*closed[1 - i])}, one);
+            solid = withOpenings(solid, one, withoutWalls(surfaceOf({one, openings}), within));
+        }
+        giveSolid(*both[i], solid);
+    }
+    setJoin(*both[0], *both[1], pair.isCut ? Join::Role::cut : Join::Role::joined);
+    setJoin(*both[1], *both[0], pair.isCut ? Join::Role::tool : Join::Role::joined);
+    return true;
 }
 
 // For a while, two that are combined have kinds that go together: a joined court is a room, and
@@ -302,6 +334,36 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
     keepOpeningsOf({&one});
 }
 
+// How the two look before a boolean that may change nothing.
+struct Looks {
+    explicit Looks(const Combined& both)
+        : pair(both), object(copyWholeObject(*both.object)),
+          partner(copyWholeObject(*both.partner)) {}
+
+    bool areSameAfter(const CombinedInLevel& done) const {
+        return done.usedUp.empty() && haveSameSurface(object, *pair.object) &&
+               haveSameSurface(partner, *pair.partner);
+    }
+
+    Combined pair;
+    Object object, partner;
+};
+
+// What stands combined in an older file stays as it is. But if it can be made anew, the two know
+// each other from then on.
+Result<CombinedInLevel> combineOlder(const Combined& wish) {
+    constexpr auto areJoined = "The two are joined already.";
+    Looks before(wish);
+    if (!introduce(wish)) return nothingToDo(areJoined);
+    auto done = LevelBoolean(planBoolean(wish)).run();
+    if (!done || !before.areSameAfter(*done)) return nothingToDo(areJoined);
+    before.object.solid = wish.object->solid, before.partner.solid = wish.partner->solid;
+    for (auto [one, look] :
+         {std::pair(wish.object, &before.object), {wish.partner, &before.partner}})
+        if (auto kept = replaceMesh(*one, std::move(*look)); !kept) return kept.refusal();
+    return done;
+}
+
 } // namespace
 
 Result<CombinedInLevel> combineInLevel(const Combined& wish) {
@@ -311,20 +373,15 @@ Result<CombinedInLevel> combineInLevel(const Combined& wish) {
         for (SceneObject* object : plan.lost) forgetSolid(*object);
         plan = planBoolean(wish);
     }
-    SceneObject &object = *plan.wish.object, &tool = *plan.wish.partner;
-    constexpr auto isCutAlready = "The one is cut out of the other already.";
-    const bool isCutAgain = plan.isKnown && plan.wish.isCut;
-    if (isCutAgain && plan.changed.empty()) return nothingToDo(isCutAlready);
-    if (!plan.isKnown && plan.changed.empty() && shareRim(object, tool) &&
-        !hasWallsIn(object, tool, wish.isCut) && (wish.isCut || !hasWallsIn(tool, object, false)))
-        return nothingToDo("The two are joined already.");
+    if (!plan.isKnown && plan.changed.empty() && standCombined(wish)) return combineOlder(wish);
+    if (!plan.isKnown || !plan.wish.isCut) return LevelBoolean(std::move(plan)).run();
+    constexpr auto isCutOut = "The one is cut out of the other already.";
+    if (plan.changed.empty()) return nothingToDo(isCutOut);
     // Only a wall that is open for good may have changed something. Most of them do not.
-    const bool mayStay = isCutAgain && plan.wish.holds && plan.changed == Objects{&tool};
-    const Object before = mayStay ? copyWholeObject(tool) : Object(),
-                 around = mayStay ? copyWholeObject(object) : Object();
+    const bool mayStay = plan.wish.holds && plan.changed == Objects{plan.wish.partner};
+    const std::optional<Looks> before = mayStay ? std::optional<Looks>(plan.wish) : std::nullopt;
     auto done = LevelBoolean(std::move(plan)).run();
-    if (mayStay && done && haveSameSurface(tool, before) && haveSameSurface(object, around))
-        return nothingToDo(isCutAlready);
+    if (before && done && before->areSameAfter(*done)) return nothingToDo(isCutOut);
     return done;
 }
 

@@ -10,7 +10,6 @@
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/partial_copies.h"
-#include "modelling/closed_shape.h"
 #include "modelling/lost_walls.h"
 #include "modelling/outer_surface.h"
 #include "modelling/placed_solids.h"
@@ -63,13 +62,9 @@ public:
         changed_ = withoutCrossings(object);
         if (object.solid) isOpen_ = !enclosesSpace(object.solid->mesh());
         if (object.solid || isClosed(object)) return;
-        auto shape = closedShapeOf(object);
-        isOpen_ = !shape;
+        changed_ = withClosedShape(object, partner);
+        isOpen_ = !changed_;
         if (isOpen_) return;
-        setAllFacesTexture(*shape, unknownTexture);
-        change().solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
-        // The floor that the partner has for both is no opening.
-        change().solid = withOpenings(get().solid, get(), withoutWalls(lostWalls(get()), partner));
         changed_ = withLostWalls(get());
     }
 

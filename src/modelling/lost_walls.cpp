@@ -7,6 +7,7 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/precision.h"
+#include "modelling/closed_shape.h"
 #include "modelling/face_mapping.h"
 #include "modelling/rebuild.h"
 
@@ -256,6 +257,16 @@ Object withLostWalls(const Object& object, const std::vector<PlacedSolid>& stayi
     Object fitted = optimizeObject(whole);
     copyObjectState(whole, fitted);
     return fitted;
+}
+
+std::optional<Object> withClosedShape(const Object& object, const Object& partner) {
+    auto shape = closedShapeOf(object);
+    if (!shape) return std::nullopt;
+    setAllFacesTexture(*shape, unknownTexture);
+    Object closed = copyWholeObject(object);
+    closed.solid = std::make_shared<const Solid>(*std::move(shape), *solidOf(object));
+    closed.solid = withOpenings(closed.solid, closed, withoutWalls(lostWalls(closed), partner));
+    return closed;
 }
 
 Object wallsIn(const std::vector<PlacedSolid>& others, const Object& object, bool opensOnly) {

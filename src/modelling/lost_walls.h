@@ -16,6 +16,10 @@ Object lostWalls(const Object& object);
 // partners that stay: they lie in these solids.
 Object withLostWalls(const Object& object, const std::vector<PlacedSolid>& staying = {});
 
+// An object of an older file, with the solid that it seems to have had. Its holes are openings, but
+// for the floors that the partner has for both. Nothing for what encloses no space.
+std::optional<Object> withClosedShape(const Object& object, const Object& partner);
+
 // What an object lacks because of others that go, and not because of those that stay.
 Object wallsOpenedBy(const std::vector<PlacedSolid>& gone, const Object& object,
                      const std::vector<PlacedSolid>& staying);

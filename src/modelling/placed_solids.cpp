@@ -155,7 +155,11 @@ bool standsIn(const Object& tool, const Object& object) {
 }
 
 bool shareRim(const Object& a, const Object& b) {
-    if (a.solid && b.solid) return false;
+    const auto isGuessed = [](const Object& one) {
+        return !one.solid ||
+               std::ranges::count(one.solid->mesh().faces, unknownTexture, &Face::texture);
+    };
+    if (!isGuessed(a) && !isGuessed(b)) return false;
     const Object &newer = a.solid ? b : a, &other = a.solid ? a : b;
     if (isClosed(newer) || isClosed(other)) return false; // most are new and small
     Object both = copyWholeObject(b);

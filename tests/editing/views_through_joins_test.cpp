@@ -270,6 +270,31 @@ TEST_F(ViewsThroughJoins, AreOpenOrEndAtAWallWhateverWasDone) {
              join("HALL", "ROOM");
          },
          {{{9, -2, 3.6f}, {6.5f, -2, 3.6f}, wall}}},
+        {"a room of an older file is joined again, and then moved",
+         [] {
+             add("HALL", {0, -4, 0}, {8, 0, 12});
+             add("ROOM", {7, -3, 2}, {13, 0, 5});
+             join("HALL", "ROOM");
+             for (const auto& object : theScene.worldObjects) object->solid = nullptr;
+             join("HALL", "ROOM");
+             move("ROOM", {0, 0, 5});
+             join("HALL", "ROOM");
+         },
+         {{{6, -2, 3.5f}, {10, -2, 3.5f}, wall}, {{6, -2, 8.5f}, {10, -2, 8.5f}, open}}},
+        {"a pillar of an older file is made thicker",
+         [] {
+             add("HALL", {0, -4, 0}, {8, 0, 8});
+             SceneObject& pillar = add("PILLAR", {3, -4, 3}, {4, 0, 4}, kindPlain);
+             cut("HALL", "PILLAR");
+             for (const auto& object : theScene.worldObjects) object->solid = nullptr;
+             makeCurrent(pillar);
+             for (Vertex& vertex : pillar.vertices) vertex.selectMark = vertex.localPosition.x > 0;
+             editor.vertexSelectionMode = true;
+             EXPECT_TRUE(transformSelection(Transform::move, {4, 0, 0})); // goes a quarter
+             editor.vertexSelectionMode = false;
+             cut("HALL", "PILLAR");
+         },
+         {{{4.6f, 1, 3.6f}, {4.6f, -1, 3.6f}, open}}},
         {"a doorway of an older file is made wider",
          [] {
              add("HALL", {0, -4, 0}, {8, 0, 8});
