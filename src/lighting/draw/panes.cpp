@@ -68,8 +68,10 @@ struct Place {
         for (int axis = 0; axis < 3; ++axis) {
             const float low = box.low[axis], high = box.high[axis], at = eye[axis];
             const float otherLow = other.box.low[axis], otherHigh = other.box.high[axis];
-            isBefore |= (std::max(high, at) <= otherLow) | (std::min(low, at) >= otherHigh);
-            isBehind |= (std::max(otherHigh, at) <= low) | (std::min(otherLow, at) >= high);
+            isBefore |= std::max(high, at) <= otherLow;
+            isBefore |= std::min(low, at) >= otherHigh;
+            isBehind |= std::max(otherHigh, at) <= low;
+            isBehind |= std::min(otherLow, at) >= high;
         }
         return isBefore && !isBehind;
     }
@@ -184,18 +186,20 @@ void PanesFarToNear::addThoseOf(const Object& cell, Draw draw) {
 // By their middles, but that of a long pane may be nearer than what stands before its end.
 void PanesFarToNear::sort() {
     std::vector<Place> places;
+    places.reserve(panes_.size());
     for (const Pane& pane : panes_)
         places.push_back(
             {places.size(), pane.box.around, pane.distance, diagonalOf(pane.box.around)});
     std::ranges::stable_sort(places, std::ranges::greater(), &Place::distance);
 
     std::vector<Pane> sorted;
+    sorted.reserve(panes_.size());
     const auto put = [&](const auto& putBehind, size_t first, Place& place) -> void {
         place.isPut = true; // already now, as each of three may stand before the next
+        const float nearest = place.distance - place.size;
         for (size_t i = first; i < places.size(); ++i)
-            if (Place& other = places[i];
-                !other.isPut && place.distance - place.size < other.distance + other.size &&
-                place.isBefore(other, eye_))
+            if (Place& other = places[i]; nearest < other.distance + other.size && !other.isPut &&
+                                          place.isBefore(other, eye_))
                 putBehind(putBehind, first, other);
         sorted.push_back(std::move(panes_[place.pane]));
     };

@@ -287,9 +287,9 @@ TEST_F(LitStage, ALakeMirrorsNothingThatLiesUnderIt) {
 }
 
 TEST_F(LitStage, ALakeMirrorsTheBarsOfAFenceWhole) {
-    constexpr float height = 0.7f;
-    polish(addWorldObject(theScene, groundOf(60, {0, height, 0})), height);
-    SceneObject& fence = addCrate({0.2f, height - 1.1f, 1}, 1.4f, kindFixed);
+    constexpr float shore = 0.7f;
+    polish(addWorldObject(theScene, groundOf(60, {0, shore, 0})), shore);
+    SceneObject& fence = addCrate({0.2f, shore - 1.1f, 1}, 1.4f, kindFixed);
     fence.rotation.y = 25;
     paint(fence, 1, {0, 250, 0, 255});
     theScene.textureSlots[1].hasAlpha = true;
@@ -298,7 +298,7 @@ TEST_F(LitStage, ALakeMirrorsTheBarsOfAFenceWhole) {
     for (const uint8_t mark : {opaquePart, alphaPart}) {
         for (Face& face : fence.faces) face.selectMark = mark;
         light();
-        pictures.push_back(shoot({-1.7f, height - 2, -3}, {0, height, 0}, false));
+        pictures.push_back(shoot({-1.7f, shore - 2, -3}, {0, shore, 0}, false));
     }
     EXPECT_LT(countDifferent(pictures[0], pictures[1], 30), 20);
 }
