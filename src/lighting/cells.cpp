@@ -130,7 +130,7 @@ bool isOverRoof(const Scene& scene, const Object& room, Vec3 viewpoint) {
 
 bool isLightInRoom(const Scene& scene, const Object& cell, Vec3 light) {
     return cell.attribute == kindInterior && isInsideBox(light, worldBoxOf(cell)) &&
-           (scene.hasOldLightSlots || isOverOrUnderFace(cell, light) ||
+           (scene.lightSlotsVersion == 0 || isOverOrUnderFace(cell, light) ||
             isBetweenWalls(cell, light));
 }
 

@@ -43,7 +43,7 @@ int findObjectLinkPath(const Scene& scene, const std::vector<int>& linksToTarget
 std::vector<Candidate> findCellsOfLight(const Scene& scene, Vec3 light) {
     const std::vector<bool> isReached = markCellsReachedByLight(scene, light, lightLinkDepth);
     const std::vector<int> linksToLight =
-        measureLinkDepths(scene, findLightCellFirstFit(scene, light), longestLinkPath);
+        measureLinkDepths(scene, std::array{findLightCellFirstFit(scene, light)}, longestLinkPath);
     std::vector<Candidate> cells;
     for (int i = 0; i < scene.worldObjectCount(); ++i)
         if (isReached[i] &&
@@ -60,20 +60,62 @@ bool isInOpenAir(const Scene& scene, const SceneObject& cell) {
            });
 }
 
-// Older files leave out those with the highest numbers, and with them even the lamp of a room.
-void leaveOutFarthest(const Scene& scene, std::vector<Candidate>& lights) {
-    if (lights.size() <= maxCandidates) return;
-    if (!scene.hasOldLightSlots) std::ranges::stable_sort(lights, {}, &Candidate::depth);
-    lights.resize(maxCandidates);
+// The rooms that are linked with one in the open air, such as a window, and stand in a house: else
+// no ceiling would keep the sun out.
+std::vector<bool> markRoomsBehindWindows(const Scene& scene) {
+    const ObjectList& cells = scene.worldObjects;
+    std::vector<int> open;
+    std::vector<const SceneObject*> houses;
+    for (int i = 0; i < int(cells.size()); ++i) {
+        if (cells[i]->attribute == kindInterior && isInOpenAir(scene, *cells[i])) open.push_back(i);
+        if (isExterior(*cells[i]) && isLightable(*cells[i])) houses.push_back(cells[i].get());
+    }
+    std::vector<bool> isBehindWindow;
+    for (const int depth : measureLinkDepths(scene, open, lightLinkDepth)) {
+        const SceneObject& room = *cells[isBehindWindow.size()];
+        isBehindWindow.push_back(depth != unreached && !isInOpenAir(scene, room) &&
+                                 std::ranges::any_of(houses, [&](const SceneObject* house) {
+                                     return isObjectInsideObjectBounds(room, *house, 0);
+                                 }));
+    }
+    return isBehindWindow;
 }
 
-void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights) {
-    leaveOutFarthest(scene, lights);
+// On the nearest point of its box.
+float strengthOn(const Object& cell, const Light& light) {
+    const float distance = lengthVec3(offsetFromBox(light.position, worldBoxOf(cell)));
+    if (distance > light.range) return 0;
+    return (light.colour.x + light.colour.y + light.colour.z) /
+           std::max(distance * light.attenuation, 1e-5f);
+}
+
+// The oldest files leave out the lamps with the highest numbers, and with them even the one of a
+// room; the next ones do so among those that are equally many links away.
+void leaveOutFarthest(const Scene& scene, const Object& cell, std::vector<Candidate>& lights,
+                      size_t free) {
+    const bool byStrength = scene.lightSlotsVersion >= 2;
+    const size_t kept = byStrength ? free : maxCandidates;
+    if (lights.size() <= kept) return;
+    if (byStrength)
+        std::ranges::stable_sort(lights, std::greater(), [&](const Candidate& light) {
+            return strengthOn(cell, scene.lights[light.number]);
+        });
+    if (scene.lightSlotsVersion > 0) std::ranges::stable_sort(lights, {}, &Candidate::depth);
+    lights.resize(kept);
+    if (byStrength) std::ranges::sort(lights, {}, &Candidate::number);
+}
+
+void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights,
+               bool isBehindWindow) {
+    const bool isOpen = isInOpenAir(scene, cell);
+    leaveOutFarthest(scene, cell, lights, lightSlotCount - isOpen);
     // No other sort leaves equal depths in the order that scene files rely on.
     for (size_t a = 0; a < lights.size(); ++a)
         for (size_t b = a + 1; b < lights.size(); ++b)
             if (lights[b].depth < lights[a].depth) std::swap(lights[a], lights[b]);
-    if (isInOpenAir(scene, cell)) lights.insert(lights.begin(), {dayLight, 0});
+    if (isOpen) lights.insert(lights.begin(), {dayLight, 0});
+    // Last, so that the lamps keep their places and their moving shadows.
+    if (isBehindWindow && lights.size() < lightSlotCount) lights.push_back({dayLight, 0});
     lights.resize(lightSlotCount, {noLight, 0});
     for (int slot = 0; slot < lightSlotCount; ++slot) cell.lightIndices[slot] = lights[slot].number;
 }
@@ -81,11 +123,20 @@ void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& li
 } // namespace
 
 std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth) {
-    const int cell = findLightCellFirstFit(scene, light);
-    std::vector<bool> isReached = markReachableCells(scene, cell, maxDepth);
-    if (cell == noCell || isLightInRoom(scene, *scene.worldObjects[cell], light)) return isReached;
-    for (size_t i = 0; i < isReached.size(); ++i)
-        if (scene.worldObjects[i]->attribute == kindExterior) isReached[i] = true;
+    const ObjectList& cells = scene.worldObjects;
+    std::vector<int> starts{findLightCellFirstFit(scene, light)};
+    const SceneObject* cell = findObject(cells, starts[0]);
+    if (!cell || isLightInRoom(scene, *cell, light))
+        return markReachableCells(scene, starts, maxDepth);
+
+    // In older files its light enters only the doors and windows that are linked with that cell.
+    for (int i = 0; i < scene.worldObjectCount() && scene.lightSlotsVersion >= 2; ++i)
+        if (isExterior(*cells[i]) && isLightable(*cells[i]) &&
+            isCellNearLight(scene, *cells[i], light, scene.lightRadius))
+            starts.push_back(i);
+    std::vector<bool> isReached;
+    for (const int depth : measureLinkDepths(scene, starts, maxDepth))
+        isReached.push_back(depth != unreached || isExterior(*cells[isReached.size()]));
     return isReached;
 }
 
@@ -114,7 +165,7 @@ std::vector<int> findLampsLeftOut(const Scene& scene, const std::vector<bool>& l
 
 std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 point, float radius,
                                             int maxDepth) {
-    std::vector<bool> isSeen = markReachableCells(scene, cell, maxDepth);
+    std::vector<bool> isSeen = markReachableCells(scene, std::array{cell}, maxDepth);
     for (size_t i = 0; i < isSeen.size(); ++i)
         isSeen[i] = isSeen[i] && isCellNearLight(scene, *scene.worldObjects[i], point, radius);
     return isSeen;
@@ -128,8 +179,9 @@ void updateObjectBoundsAndLightCells(Scene& scene) {
     std::vector<std::vector<Candidate>> lightsOf(scene.worldObjects.size());
     for (int light = 0; light < scene.lightCount(); ++light)
         for (const auto& [cell, depth] : cellsOf[light]) lightsOf[cell].push_back({light, depth});
+    const std::vector<bool> isBehindWindow = markRoomsBehindWindows(scene);
     for (size_t i = 0; i < lightsOf.size(); ++i)
-        fillSlots(scene, *scene.worldObjects[i], lightsOf[i]);
+        fillSlots(scene, *scene.worldObjects[i], lightsOf[i], isBehindWindow[i]);
 }
 
 } // namespace korvane

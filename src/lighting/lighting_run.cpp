@@ -89,7 +89,7 @@ public:
         scene.renderDevice->lightmapAtlas = std::move(atlas_);
         storeLightmapCells(mapped_, scene.renderDevice->lightmapAtlas);
         scene.dayLightState = shadows_.dayLightState;
-        scene.hasOldLightSlots = scene_.hasOldLightSlots;
+        scene.lightSlotsVersion = scene_.lightSlotsVersion;
         scene.noiseTable = std::move(scene_.noiseTable);
         parallelFor(scene.worldObjects.size(), [&](size_t i) {
             SceneObject &object = *scene.worldObjects[i], &lit = *scene_.worldObjects[i];
@@ -125,7 +125,7 @@ private:
             if (const TextureSlot* texture = findEmittanceTexture(scene, {.texture = slot}))
                 scene_.textureSlots[slot] = *texture;
         scene_.settings() = scene;
-        scene_.hasOldLightSlots = options_.singleObject && scene.hasOldLightSlots;
+        if (options_.singleObject) scene_.lightSlotsVersion = scene.lightSlotsVersion;
         scene_.noiseTable = scene.noiseTable;
         if (scene.vegetalShadowsInLightmap) createNoiseTable(scene_);
     }
@@ -209,17 +209,18 @@ private:
 
     std::vector<bool> findLampsOnFaces() const {
         std::vector<bool> lightsFaces(scene_.lights.size());
-        for (const int object : objects_)
+        for (const int object : objects_) {
+            const auto failure = failures_.find(object);
+            const bool isUnknown = failure != failures_.end() && failure->second.lacksLightmaps;
             for (int slot = 0; slot < lightSlotCount; ++slot) {
                 const int light = scene_.worldObjects[object]->lightIndices[slot];
                 const auto isLit = [&](const LightmapCell& cell) {
                     return (cell.litSlots & 1u << slot) != 0;
                 };
-                // Of an object without lightmaps nobody knows.
-                if (light >= 0 && (failures_.contains(object) ||
-                                   std::ranges::any_of(mapped_[object].cells, isLit)))
+                if (light >= 0 && (isUnknown || std::ranges::any_of(mapped_[object].cells, isLit)))
                     lightsFaces[light] = true;
             }
+        }
         return lightsFaces;
     }
 

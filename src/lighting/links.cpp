@@ -7,6 +7,7 @@
 #include "core/object_kinds.h"
 #include "core/objects_touch.h"
 #include "lighting/cell_boxes.h"
+#include "lighting/lit_parts.h"
 #include "platform/parallel.h"
 
 namespace korvane {
@@ -15,6 +16,11 @@ namespace {
 constexpr float nearBoxes = 0.2f; // more than the distance at which vertices touch
 constexpr float spillMargin = 1;
 constexpr float smallFootprint = 18;
+
+// Figures, projectors and metaballs stand in the level, and nothing spreads through them.
+bool isOfLevel(const SceneObject& object) {
+    return object.attribute <= kindExterior && isLightable(object);
+}
 
 bool holdsCentreOf(const Object& holder, const Object& object) {
     return !object.vertices.empty() &&
@@ -95,43 +101,58 @@ void buildWorldObjectLinks(Scene& scene) {
         if (isLinked[k]) link(pairs[k].first, pairs[k].second);
 
     for (int i = 0; i < int(cells.size()); ++i) {
-        if (!cells[i]->links.empty()) continue;
+        const std::vector<int32_t>& links = cells[i]->links;
+        const auto counts = [&](int other) { // in older files figures do, too
+            return scene.lightSlotsVersion < 2 || isOfLevel(*cells[other]);
+        };
+        if (std::ranges::any_of(links, counts)) continue;
         for (int j = 0; j < int(cells.size()); ++j)
-            if (j != i && cells[j]->attribute != kindPlain && holdsCentreOf(*cells[j], *cells[i]))
+            if (j != i && cells[j]->attribute != kindPlain && holdsCentreOf(*cells[j], *cells[i]) &&
+                std::ranges::find(links, j) == links.end())
                 link(j, i);
     }
 }
 
-std::vector<int> measureLinkDepths(const Scene& scene, int cell, int maxDepth) {
+std::vector<int> measureLinkDepths(const Scene& scene, std::span<const int> cells, int maxDepth) {
     std::vector<int> depths(scene.worldObjects.size(), unreached);
-    if (!findObject(scene.worldObjects, cell)) return depths;
-    depths[cell] = 0;
-    std::vector<int> queue{cell};
+    std::vector<int> queue;
+    const auto reach = [&](int cell, int depth) {
+        if (depths[cell] != unreached) return;
+        depths[cell] = depth;
+        queue.push_back(cell);
+    };
+    for (const int cell : cells)
+        if (findObject(scene.worldObjects, cell)) reach(cell, 0);
     for (size_t next = 0; next < queue.size() && depths[queue[next]] < maxDepth; ++next) {
-        for (const int neighbour : scene.worldObjects[queue[next]]->links) {
-            if (depths[neighbour] != unreached) continue;
-            depths[neighbour] = depths[queue[next]] + 1;
-            queue.push_back(neighbour);
-        }
+        const SceneObject& here = *scene.worldObjects[queue[next]];
+        const int depth = depths[queue[next]];
+        if (depth == 0 || isOfLevel(here))
+            for (const int neighbour : here.links) reach(neighbour, depth + 1);
     }
     return depths;
 }
 
-std::vector<bool> markReachableCells(const Scene& scene, int cell, int maxDepth) {
-    const ObjectList& cells = scene.worldObjects;
+std::vector<bool> markReachableCells(const Scene& scene, std::span<const int> cells, int maxDepth) {
+    const ObjectList& objects = scene.worldObjects;
     std::vector<bool> isReached;
-    std::vector<const Object*> outdoors;
-    for (const int depth : measureLinkDepths(scene, cell, maxDepth)) {
-        const Object& object = *cells[isReached.size()];
-        if (depth != unreached && isExterior(object)) outdoors.push_back(&object);
+    std::vector<Box> outdoors;
+    for (const int depth : measureLinkDepths(scene, cells, maxDepth)) {
+        const SceneObject& object = *objects[isReached.size()];
         isReached.push_back(depth != unreached);
+        if (isReached.back() && isExterior(object) && isOfLevel(object))
+            outdoors.push_back(worldBoxOf(object).grown(spillMargin));
     }
-    for (size_t i = 0; i < cells.size() && !outdoors.empty(); ++i) {
-        if (isReached[i] || !isExterior(*cells[i])) continue;
-        isReached[i] = std::any_of(outdoors.begin(), outdoors.end(), [&](const Object* reached) {
-            return isObjectInsideObjectBounds(*cells[i], *reached, spillMargin) ||
-                   isObjectInsideObjectBounds(*reached, *cells[i], spillMargin);
-        });
+    // From a house to its ground, and on to what stands there.
+    for (int step = 0; step < 2; ++step) {
+        std::vector<Box> next;
+        for (size_t i = 0; i < objects.size() && !outdoors.empty(); ++i) {
+            if (isReached[i] || !isExterior(*objects[i])) continue;
+            const Box box = worldBoxOf(*objects[i]);
+            isReached[i] = std::ranges::any_of(
+                outdoors, [&](const Box& reached) { return reached.touches(box); });
+            if (isReached[i] && isOfLevel(*objects[i])) next.push_back(box.grown(spillMargin));
+        }
+        outdoors = std::move(next);
     }
     return isReached;
 }

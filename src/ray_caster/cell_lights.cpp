@@ -30,7 +30,7 @@ std::unique_ptr<Scene> linkCopyOfLevel(const Scene& scene) {
     auto level = std::make_unique<Scene>();
     level->renderDevice = scene.renderDevice;
     level->settings() = scene;
-    level->hasOldLightSlots = scene.hasOldLightSlots;
+    level->lightSlotsVersion = scene.lightSlotsVersion;
     for (const auto& object : scene.worldObjects) {
         level->worldObjects.push_back(std::make_unique<SceneObject>(duplicateObject(*object)));
         level->worldObjects.back()->skeleton = object->skeleton;
@@ -46,7 +46,7 @@ LightsOfObjects CellLights::findFor(const RayCastScene& prepared) {
     std::vector<Vec3> lightPlaces;
     for (const Light& light : scene.lights) lightPlaces.push_back(light.position);
 
-    const bool isNewLevel = !level_ || level_->hasOldLightSlots != scene.hasOldLightSlots ||
+    const bool isNewLevel = !level_ || level_->lightSlotsVersion != scene.lightSlotsVersion ||
                             !isSameLevel(*level_, scene);
     if (isNewLevel) level_ = linkCopyOfLevel(scene);
     if (isNewLevel || lightPlaces != lightPlaces_) {

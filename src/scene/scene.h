@@ -30,6 +30,7 @@ enum class LightmapDownsampling { all, notOfExteriors, none };
 
 constexpr int maxSceneObjects = 2048; // of each list
 constexpr int maxSceneVegetals = 2048;
+constexpr int newestLightSlots = 2;
 constexpr int sceneTextureCount = textureSlots::sceneTextureCount;
 
 constexpr std::array<float, 4> defaultAmbientColor{0.07f, 0.05f, 0.15f, 1};
@@ -161,9 +162,9 @@ struct Scene : SceneSettings {
 
     bool lightingComputed = false;  // the parts and the atlas hold a lighting of this scene
     std::array<int, 3> litCounts{}; // the world objects, added objects and lights that it had then
-    bool hasOldLightSlots = false;  // it comes from an older file, which chose its lamps otherwise
-    bool lightingShown = false;     // with lights and shadows instead of the editor's colours
-    std::vector<int> noiseTable;    // of `vegetalShadowsInLightmap`; see createNoiseTable
+    int lightSlotsVersion = newestLightSlots; // by which rules that lighting has chosen its lamps
+    bool lightingShown = false;  // with lights and shadows instead of the editor's colours
+    std::vector<int> noiseTable; // of `vegetalShadowsInLightmap`; see createNoiseTable
 
     SceneAnimation animation;
 

@@ -7,6 +7,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editor/playback.h"
+#include "lighting/cell_boxes.h"
 #include "lighting/draw/added_objects.h"
 #include "lighting/draw/stencil_shadows.h"
 #include "render/object_containers.h"
@@ -59,8 +60,11 @@ void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
 
 LightPair lightsOf(const SceneImage& image, int cell) {
     LightPair lights{dayLight, noLight};
-    if (cell != noCell)
-        std::copy_n(image.cells[cell].object->lightIndices.begin(), 2, lights.begin());
+    if (cell != noCell) {
+        const SceneObject& place = *image.cells[cell].object;
+        const bool skipsSun = !isExterior(place) && place.lightIndices[0] == dayLight;
+        std::copy_n(place.lightIndices.begin() + skipsSun, lights.size(), lights.begin());
+    }
     for (int& light : lights)
         if (light >= image.device.lightCount) light = noLight;
     return lights;

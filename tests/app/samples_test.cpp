@@ -51,7 +51,7 @@ TEST_F(Samples, EachHasAllThatFilesOfTodayHave) {
         ASSERT_TRUE(header) << header.reason();
         EXPECT_EQ(header->solidsVersion, newest.solidsVersion);
         EXPECT_EQ(header->surfacesVersion, newest.surfacesVersion);
-        EXPECT_EQ(header->lightSlotsVersion, 1u);
+        EXPECT_GE(header->lightSlotsVersion, 1u);
     }
 }
 

@@ -53,6 +53,59 @@ TEST_F(Cells, AFigureInARoomOpensItToNoSky) {
     EXPECT_EQ(slotsOf(0)[0], noLight);
 }
 
+// A hall with a window to the right, in a house on a ground.
+void addHallWithWindow() {
+    addBox(theScene, kindInterior, {0, -2, 0}, {10, 4, 10});
+    addBox(theScene, kindInterior, {5.5f, -2, 0}, {1, 4, 10});
+    addWorldObject(theScene, groundOf(60, {0, 0.5f, 0}));
+    addBox(theScene, kindExterior, {-0.5f, -2, 0}, {13, 4, 10});
+}
+
+TEST_F(Cells, TheSunReachesTheRoomsOfAHouseThroughWindowsAfterTheirLamps) {
+    addHallWithWindow();
+    addLamp(theScene, {0, -3, 0});
+    fillSlots();
+    EXPECT_EQ(slotsOf(0), (Numbers{0, dayLight, -1, -1, -1, -1}));
+    EXPECT_EQ(slotsOf(1)[0], dayLight);
+
+    theScene.worldObjects[3]->position.x += 12.5f; // it only borders on the window: no roof is left
+    fillSlots();
+    EXPECT_EQ(slotsOf(0)[1], noLight);
+}
+
+TEST_F(Cells, WhatStandsInTheWayOfNoLightLeavesItAsItIs) {
+    for (const bool isInHall : {false, true})
+        for (const char* stranger : {"nobody", "figure", "shed"}) {
+            resetScene(theScene);
+            addHallWithWindow();
+            addLamp(theScene, {isInHall ? 4.0f : 9, -3, 0});
+            if (stranger != std::string("nobody")) {
+                SceneObject& object = addBox(theScene, kindExterior, {9, -1, 1}, {1, 1, 1});
+                if (stranger == std::string("figure")) object.skeleton.emplace().converted = true;
+            }
+            fillSlots();
+            for (int i = 0; i < 4; ++i)
+                EXPECT_EQ(std::ranges::count(slotsOf(i), 0), 1) << isInHall << stranger << i;
+        }
+
+    resetScene(theScene);
+    addWorldObject(theScene, groundOf(60, {0, 0.5f, 0}));
+    addBox(theScene, kindInterior, {0, -2, 0}, {10, 4, 10});
+    addBox(theScene, kindExterior, {1, -1, 1}, {1, 1, 1}).skeleton.emplace().converted = true;
+    addLamp(theScene, {0, -3, 0});
+    fillSlots();
+    EXPECT_EQ(std::ranges::count(slotsOf(0), 0), 0) << "through the wall, as a figure stands there";
+}
+
+// Else a floor stays black under its own lamp.
+TEST_F(Cells, OfMoreLampsThanAnObjectTakesItKeepsTheStrongest) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {60, 4, 10});
+    addBox(theScene, kindPlain, {10, -0.5f, 0}, {4, 0.5f, 4});
+    for (int i = 0; i < 8; ++i) addLamp(theScene, {3.0f + 2 * float(i), -3, 0});
+    fillSlots();
+    EXPECT_EQ(slotsOf(1), (Numbers{1, 2, 3, 4, 5, 6}));
+}
+
 TEST_F(Cells, GroundsAreJoinedOnlyWhereNoGapLiesBetweenTheirMiddles) {
     for (const bool hasGap : {false, true}) {
         resetScene(theScene);
@@ -69,7 +122,7 @@ TEST_F(Cells, FloodsReachEveryRoomWithinTheirDepth) {
     constexpr int side = 12, start = 5 * side + 6;
     addGrid(side);
     buildWorldObjectLinks(theScene);
-    const std::vector<bool> isReached = markReachableCells(theScene, start, 4);
+    const std::vector<bool> isReached = markReachableCells(theScene, std::array{start}, 4);
     const std::vector<int> marks = floodVisibleCells(theScene, std::array{start, 0}, 2);
     for (int i = 0; i < side * side; ++i) {
         const int steps = std::max(std::abs(i % side - 6), std::abs(i / side - 5));
@@ -92,6 +145,7 @@ int plainLinkPath(int previous, int cell, int target, int depth) {
 }
 
 TEST_F(Cells, SlotsKeepTheOrderThatStoredLayersRelyOn) {
+    theScene.lightSlotsVersion = 1;
     addGrid(3);
     theScene.lightRadius = 30;
     for (int room = 0; room < 9; ++room) addLamp(theScene, theScene.worldObjects[room]->position);
@@ -251,7 +305,7 @@ TEST_F(Cells, ARoomKeepsItsOwnLampHoweverManyAreNear) {
     }
     fillSlots();
     for (int room = 0; room < side * side; ++room) EXPECT_EQ(slotsOf(room)[0], room);
-    theScene.hasOldLightSlots = true;
+    theScene.lightSlotsVersion = 0;
     fillSlots();
     const std::vector<bool> all(theScene.lights.size(), true);
     EXPECT_FALSE(findLampsLeftOut(theScene, all).empty()) << "older files rely on it";
@@ -276,7 +330,7 @@ TEST_F(Cells, ALampBelongsToTheRoomThatItsWallsEnclose) {
     EXPECT_EQ(slotsOf(1)[0], 1);
     EXPECT_EQ(yard.lightIndices[1], 2);
 
-    theScene.hasOldLightSlots = true;
+    theScene.lightSlotsVersion = 0;
     fillSlots();
     EXPECT_EQ(slotsOf(1)[0], 2) << "older files rely on it";
 }

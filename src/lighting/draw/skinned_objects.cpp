@@ -144,7 +144,7 @@ int chooseLight(const SceneImage& image, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return dayLight;
     const SceneObject& room = *image.cells[cell].object;
     const int light = room.lightIndices[firstSlotWithin(room, room.lightIndices[0] == dayLight)];
-    return light >= 0 && light < image.device.lightCount ? light : dayLight;
+    return light >= 0 && light < image.device.lightCount ? light : noLight;
 }
 
 bool hasRelief(const Scene& scene, const Object& object) {
@@ -248,14 +248,17 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     // sun is so far away that its light arrives parallel and with just its own colour.
     constexpr float far = 1000;
     const int lamp = number == dayLight ? placeSunLight(scene, position, far, 1 / far) : number;
-    const RenderLight light = image.device.renderLights[lamp]; // relief moves the sun
+    const RenderLight light =
+        lamp == noLight // in a room without a lamp
+            ? RenderLight{.position = position - Vec3{0, far, 0}, .colour = {}}
+            : image.device.renderLights[lamp]; // relief moves the sun
 
     if (hasRelief(scene, object))
         drawFigureWithRelief(image, object, placement, palette, number, room);
     else
         drawSmoothFigure(image, object, placement, palette, light, room);
     setBaseState(image);
-    if (withShadow)
+    if (withShadow && number != noLight)
         drawShadowOnCells(
             image, number, {position, reachOfFigure(object, palette), light.position},
             [&] { drawSkinnedShadowVolume(image, object, placement, palette, light.position); });

@@ -107,7 +107,7 @@ void replaceScene(Scene& scene, SceneFile& file) {
         scene.lightmapSize = file.settings.lightmapSize; // it is lit anew
     }
     scene.lightingComputed = file.loaded.lit;
-    scene.hasOldLightSlots = file.loaded.lit && file.hasOldLightSlots;
+    scene.lightSlotsVersion = file.loaded.lit ? file.lightSlotsVersion : newestLightSlots;
     scene.lightingShown = file.lightingShown;
     takeTextures(scene, file);
 }

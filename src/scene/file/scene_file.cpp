@@ -219,7 +219,7 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
 
     header.settings = scene;
     header.lightmapSize = uint32_t(scene.lightmapSize);
-    header.lightSlotsVersion = !scene.hasOldLightSlots;
+    header.lightSlotsVersion = uint32_t(scene.lightSlotsVersion);
     return header;
 }
 
@@ -276,7 +276,9 @@ Result<SceneFile> decode(ByteView bytes, LoadOptions options, FileWork& work) {
     file.replacesTextures = header->texturesVersion != 0 && !options.loadObjectsOnly;
     file.settings = header->settings;
     file.settings.lightmapSize = int(header->lightmapSize);
-    file.hasOldLightSlots = header->lightSlotsVersion != 1;
+    // Other programs may have left anything there.
+    if (header->lightSlotsVersion <= newestLightSlots)
+        file.lightSlotsVersion = int(header->lightSlotsVersion);
     for (const Section& section : sections) {
         // The rest stays the scene's; only solids and surfaces stand behind it.
         if (reading.adding() && section.read == readTextures && header->solidsVersion == 0 &&

@@ -110,7 +110,8 @@ struct SceneFile {
     std::string comment, script;
     std::array<int32_t, 16> scriptParameterWords{};
     SceneSettings settings; // `lightmapSize` is for lighting it anew
-    bool hasColours = false, hasGlow = false, lightingShown = false, hasOldLightSlots = false;
+    bool hasColours = false, hasGlow = false, lightingShown = false;
+    int lightSlotsVersion = 0;
 
     LoadedScene loaded;
 };

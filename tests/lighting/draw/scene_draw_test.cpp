@@ -1226,6 +1226,15 @@ TEST_F(LitStage, AFigureTakesNoLampBeyondTheWallForThatOfItsRoom) {
     EXPECT_GE(shade[true], shade[false]); // walls throw back some of its light all the same
 }
 
+TEST_F(LitStage, AFigureInARoomWithoutALampStandsInNoSun) {
+    addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
+    addFigure({0, -2, 0});
+    light();
+    const Picture picture = shoot({2, -5, 2}, {0, -2, 0});
+    for (const Vec3 place : {Vec3{0.5f, -2, 0}, {0, -3, 0}, {0, -2, 0.5f}})
+        EXPECT_LT(colourAt(picture, place).x, 260 * theScene.ambientColor[0]) << place.y;
+}
+
 TEST_F(LitStage, AFigureIsSeenBehindGlassAndInMirrors) {
     for (const WorldKind kind : {kindInterior, kindExterior}) {
         resetScene(theScene);

@@ -254,16 +254,17 @@ TEST_F(FullScene, WhatWasSavedInAPlayOpensAtItsStart) {
 TEST_F(FullScene, OldFilesKeepTheOrderOfTheirLampsUntilTheyAreLitAnew) {
     constexpr size_t lightSlots = 342; // in the header
     Bytes file = saved();
-    EXPECT_EQ(file[lightSlots], 1);
-    for (const uint8_t reserved : {200, 0}) { // other programs may have left anything there
-        file[lightSlots] = reserved;
+    EXPECT_EQ(file[lightSlots], newestLightSlots);
+    // Other programs may have left anything there.
+    for (const auto& [stored, version] : {std::pair{200, 0}, {1, 1}, {0, 0}}) {
+        file[lightSlots] = uint8_t(stored);
         reopen(file);
-        EXPECT_TRUE(theScene.hasOldLightSlots);
+        EXPECT_EQ(theScene.lightSlotsVersion, version);
     }
     reopen(saved());
-    EXPECT_TRUE(theScene.hasOldLightSlots);
+    EXPECT_EQ(theScene.lightSlotsVersion, 0);
     ASSERT_TRUE(lightScene(theScene));
-    EXPECT_EQ(saved()[lightSlots], 1);
+    EXPECT_EQ(saved()[lightSlots], newestLightSlots);
 }
 
 TEST_F(FullScene, ABodyThatItsKeyTurnsIsOpenedTurned) {
