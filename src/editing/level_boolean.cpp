@@ -91,8 +91,12 @@ bool introduce(const Combined& pair) {
 class KindsAsSeen {
 public:
     explicit KindsAsSeen(const Objects& objects) {
+        // A copy may just have taken its joins over.
+        const bool isBesideRoom = std::ranges::any_of(
+            objects, [](const auto* one) { return isEmpty(*one) && isRoom(*one); });
         for (SceneObject* one : objects)
-            if (isCourt(*one)) set(*one, kindInterior);
+            if (isCourt(*one) || (isBesideRoom && !isEmpty(*one) && isRoom(*one)))
+                set(*one, kindInterior);
         if (std::ranges::all_of(objects, [](const auto* one) { return isEmpty(*one); })) return;
         for (SceneObject* one : objects)
             if (isEmpty(*one) && !isRoom(*one)) set(*one, kindExterior);

@@ -260,6 +260,17 @@ TEST_F(ViewsThroughJoins, AreOpenOrEndAtAWallWhateverWasDone) {
          },
          {{{4.1f, -3, 4.2f}, {4.1f, -1.2f, 4.2f}, wall},
           {{14.1f, -3, 4.2f}, {14.1f, -1.2f, 4.2f}, wall}}},
+        {"a court is copied aside, and the hall moves as far",
+         [] {
+             add("HALL", {0, -4, 0}, {6, 0, 7});
+             add("COURT", {0, -3, -5}, {4, 0, 1});
+             join("HALL", "COURT");
+             setKind("COURT", kindPlain);
+             copy("COURT", "COPY");
+             move("COPY", {2, 0, 0}), move("HALL", {2, 0, 0});
+             join("HALL", "COURT");
+         },
+         {{{3.1f, -2, 3}, {3.1f, -2, -3}, open}}},
         {"a hall with a pillar at its wall moves off, and is joined with a room",
          [] {
              add("HALL", {0, -4, 0}, {7, 0, 10});
