@@ -45,7 +45,7 @@ void addReached(BooleanPlan& plan) {
         if (!pair.isCut && opened->solid->rank < maker->solid->rank) std::swap(opened, maker);
         const Join& join = *joinWith(*opened, *maker);
         // What has moved on under its hatch is open there again.
-        if (isThere(join, *maker) && mayTouch(PlacedSolid(*opened), PlacedSolid(*maker))) continue;
+        if (isThere(join, *maker) && standsIn(*maker, *opened)) continue;
         plan.addOldOpening(openingOf({opened, maker, join}));
     }
 }
