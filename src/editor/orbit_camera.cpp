@@ -58,13 +58,12 @@ void follow(int number, Vec3& place) {
 }
 
 // It goes on circling the current item from there.
-void lookAt(Vec3 target) {
+void lookAt(Vec3 target, bool forPicks) {
     setViewTargetToCurrentItem();
-    editor.itemOfCameraKey = currentObject();
+    editor.itemOfPan = currentObject();
+    editor.isPanOfPicks = forPicks;
     editor.cameraPanOffset = target - editor.cameraItemPosition;
 }
-
-bool isKeptForPicks = false; // of a multiple selection, and until that is left
 
 constexpr float nearestToMost = 1.5f;
 
@@ -82,9 +81,11 @@ float closeUpScale() {
 
 void updateOrbitCamera() {
     setViewTargetToCurrentItem();
-    const bool isOver = isKeptForPicks && !editor.multipleSelectionMode;
-    if (editor.itemOfCameraKey && (isOver || editor.itemOfCameraKey != currentObject())) {
-        editor.itemOfCameraKey = nullptr;
+    const bool isPicking = editor.multipleSelectionMode && !editor.animationPlayState;
+    if (editor.itemOfPan &&
+        (editor.itemOfPan != currentObject() || (editor.isPanOfPicks && !isPicking))) {
+        editor.itemOfPan = nullptr;
+        editor.isPanOfPicks = false;
         editor.cameraPanOffset = {};
     }
     editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
@@ -97,14 +98,10 @@ void turnOrbitCamera(Vec3 toEye) {
     if (level != 0) editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
 }
 
-void keepViewForPicks() {
-    lookAt(editor.cameraTarget);
-    isKeptForPicks = true;
-}
+void keepViewForPicks() { lookAt(editor.cameraTarget, true); }
 
 void moveOrbitCamera(Vec3 eye, Vec3 target) {
-    lookAt(target);
-    isKeptForPicks = false;
+    lookAt(target, false);
     editor.cameraDistance = lengthVec3(eye - target);
     turnOrbitCamera(eye - target);
     updateOrbitCamera();

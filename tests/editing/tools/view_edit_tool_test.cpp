@@ -275,6 +275,12 @@ TEST_F(ViewEditTool, SeveralObjectsAreTakenByBandAndDoubleClick) {
     EXPECT_FALSE(toggleMode(EditMode::lights));
     paint();
     EXPECT_EQ(editor.cameraTarget, target) << "the next one is no longer where the user saw it";
+    const ViewCamera shown = editor;
+    editor.animationPlayState = true;
+    updateOrbitCamera();
+    EXPECT_EQ(editor.cameraTarget, beside.position) << "a game looks beside its player";
+    editor.animationPlayState = false;
+    static_cast<ViewCamera&>(editor) = shown; // as the end of a play does
     ASSERT_TRUE(toggleMultipleSelection());
     paint();
     EXPECT_EQ(editor.cameraTarget, beside.position) << "the wheel leads to it again";
