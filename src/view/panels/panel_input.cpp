@@ -57,7 +57,7 @@ constexpr AwaitedMode awaitedModes[] = {
     {PANEL_LIGHTS, "Needs a lamp."},
     {PANEL_SELPREV, "Needs two world objects: click one, then the other. Not in the lit view."},
     {PANEL_BONES, "Needs a world object with bones. Not in the lit view."},
-    {PANEL_NODING, "Needs an object with pivots: see \"New Pivot\". Not in the lit view."},
+    {PANEL_NODING, "Needs a world object with pivots: see \"New Pivot\". Not in the lit view."},
     {PANEL_NOTBONES, "Needs a world object without a skeleton. Not in the lit view."},
     {PANEL_OBJ, "Needs a current object. Not in the lit view."},
     {PANEL_WORLD, "Needs a current world object. Not in the lit view."},
