@@ -90,25 +90,28 @@ float strengthOn(const Object& cell, const Light& light) {
 }
 
 // The oldest files leave out the lamps with the highest numbers, and with them even the one of a
-// room; the next ones do so among those that are equally many links away.
-void leaveOutFarthest(const Scene& scene, const Object& cell, std::vector<Candidate>& lights,
-                      size_t free) {
+// room; the next ones do so among those that are equally many links away. Returns their numbers.
+std::vector<int> leaveOutFarthest(const Scene& scene, const Object& cell,
+                                  std::vector<Candidate>& lights, size_t free) {
     const bool byStrength = scene.lightSlotsVersion >= 2;
     const size_t kept = byStrength ? free : maxCandidates;
-    if (lights.size() <= kept) return;
+    if (lights.size() <= kept) return {};
     if (byStrength)
         std::ranges::stable_sort(lights, std::greater(), [&](const Candidate& light) {
             return strengthOn(cell, scene.lights[light.number]);
         });
     if (scene.lightSlotsVersion > 0) std::ranges::stable_sort(lights, {}, &Candidate::depth);
+    std::vector<int> leftOut;
+    for (size_t i = kept; i < lights.size(); ++i) leftOut.push_back(lights[i].number);
     lights.resize(kept);
     if (byStrength) std::ranges::sort(lights, {}, &Candidate::number);
+    return leftOut;
 }
 
-void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights,
-               bool isBehindWindow) {
+std::vector<int> fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights,
+                           bool isBehindWindow) {
     const bool isOpen = isInOpenAir(scene, cell);
-    leaveOutFarthest(scene, cell, lights, lightSlotCount - isOpen);
+    std::vector<int> leftOut = leaveOutFarthest(scene, cell, lights, lightSlotCount - isOpen);
     // No other sort leaves equal depths in the order that scene files rely on.
     for (size_t a = 0; a < lights.size(); ++a)
         for (size_t b = a + 1; b < lights.size(); ++b)
@@ -118,6 +121,7 @@ void fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& li
     if (isBehindWindow && lights.size() < lightSlotCount) lights.push_back({dayLight, 0});
     lights.resize(lightSlotCount, {noLight, 0});
     for (int slot = 0; slot < lightSlotCount; ++slot) cell.lightIndices[slot] = lights[slot].number;
+    return leftOut;
 }
 
 } // namespace
@@ -171,7 +175,7 @@ std::vector<bool> markCellsVisibleFromPoint(const Scene& scene, int cell, Vec3 p
     return isSeen;
 }
 
-void updateObjectBoundsAndLightCells(Scene& scene) {
+std::vector<std::vector<int>> updateObjectBoundsAndLightCells(Scene& scene) {
     std::vector<std::vector<Candidate>> cellsOf(scene.lights.size());
     parallelFor(cellsOf.size(), [&](size_t light) {
         cellsOf[light] = findCellsOfLight(scene, scene.lights[light].position);
@@ -180,8 +184,10 @@ void updateObjectBoundsAndLightCells(Scene& scene) {
     for (int light = 0; light < scene.lightCount(); ++light)
         for (const auto& [cell, depth] : cellsOf[light]) lightsOf[cell].push_back({light, depth});
     const std::vector<bool> isBehindWindow = markRoomsBehindWindows(scene);
+    std::vector<std::vector<int>> leftOut;
     for (size_t i = 0; i < lightsOf.size(); ++i)
-        fillSlots(scene, *scene.worldObjects[i], lightsOf[i], isBehindWindow[i]);
+        leftOut.push_back(fillSlots(scene, *scene.worldObjects[i], lightsOf[i], isBehindWindow[i]));
+    return leftOut;
 }
 
 } // namespace korvane

@@ -13,8 +13,8 @@ constexpr int32_t noLight = -1, dayLight = -666;
 // Of the colours that a scene holds for its lights.
 inline Vec3 rgbOf(const std::array<float, 4>& colour) { return {colour[0], colour[1], colour[2]}; }
 
-// After `buildWorldObjectLinks`.
-void updateObjectBoundsAndLightCells(Scene& scene);
+// After `buildWorldObjectLinks`. Returns for each world object the lamps that found no slot.
+std::vector<std::vector<int>> updateObjectBoundsAndLightCells(Scene& scene);
 
 // The lamps that light no face at all, as `lightsFaces` tells, or not the room they stand in.
 std::vector<int> findLampsLeftOut(const Scene& scene, const std::vector<bool>& lightsFaces);

@@ -7,6 +7,7 @@
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "core/short_list.h"
+#include "lighting/dark_faces.h"
 #include "lighting/light_slots.h"
 #include "lighting/lightmaps.h"
 #include "lighting/links.h"
@@ -75,14 +76,18 @@ public:
         if (!hasAtlas_) return hasAtlas_;
         leaveOutUnsoundObjects();
         buildWorldObjectLinks(scene_);
-        updateObjectBoundsAndLightCells(scene_);
+        const std::vector<std::vector<int>> lampsWithoutSlot =
+            updateObjectBoundsAndLightCells(scene_);
         if (!mapObjects() || !buildShadows() || !computeLightmaps() || !buildParts())
             return refused("Aborted.");
-        lampsLeftOut_ = findLampsLeftOut(scene_, findLampsOnFaces());
+        const std::vector<bool> lightsFaces = findLampsOnFaces();
+        lampsLeftOut_ = findLampsLeftOut(scene_, lightsFaces);
+        findObjectsShortOfLights(lampsWithoutSlot, lightsFaces);
         return {};
     }
 
     const std::vector<int>& lampsLeftOut() const { return lampsLeftOut_; }
+    const std::vector<int>& objectsShortOfLights() const { return objectsShortOfLights_; }
 
     LightingFailures install(Scene& scene, const LightingWatcher& watcher) {
         if (!options_.singleObject) releaseAllLightingData(scene);
@@ -224,6 +229,23 @@ private:
         return lightsFaces;
     }
 
+    // A lamp that lights no face has no shadows either, and is told of anyway.
+    void findObjectsShortOfLights(const std::vector<std::vector<int>>& lampsWithoutSlot,
+                                  const std::vector<bool>& lightsFaces) {
+        std::vector<uint8_t> isShort(objects_.size());
+        parallelFor(objects_.size(), [&](size_t i) {
+            const int object = objects_[i];
+            isShort[i] =
+                !failures_.contains(object) &&
+                std::ranges::any_of(lampsWithoutSlot[object], [&](int lamp) {
+                    return lightsFaces[lamp] &&
+                           isDarkBesideLamp(scene_, shadows_, *scene_.worldObjects[object], lamp);
+                });
+        });
+        for (size_t i = 0; i < objects_.size(); ++i)
+            if (isShort[i]) objectsShortOfLights_.push_back(objects_[i]);
+    }
+
     bool buildParts() {
         outcomes_ = runSplitJobs(scene_, shadows_, mapped_, objects_, options_.sharing, progress_);
         for (const int object : objects_)
@@ -244,7 +266,7 @@ private:
     std::vector<MappedObject> mapped_;
     std::vector<SplitOutcome> outcomes_;
     std::map<int, LightingFailure> failures_;
-    std::vector<int> lampsLeftOut_;
+    std::vector<int> lampsLeftOut_, objectsShortOfLights_;
 };
 
 LightingRun::LightingRun(const Scene& scene, LightingOptions options)
@@ -273,6 +295,10 @@ Result<LightingFailures> LightingRun::install(Scene& scene, const LightingWatche
 }
 
 const std::vector<int>& LightingRun::lampsLeftOut() const { return work_->lampsLeftOut(); }
+
+const std::vector<int>& LightingRun::objectsShortOfLights() const {
+    return work_->objectsShortOfLights();
+}
 
 int lightingRunCount() { return installedRuns; }
 

@@ -58,6 +58,9 @@ public:
     // After it: the lamps that light no face, or not the room they stand in.
     const std::vector<int>& lampsLeftOut() const;
 
+    // And the world objects with dark faces that a lamp would light if they took more lights.
+    const std::vector<int>& objectsShortOfLights() const;
+
 private:
     class Work;
 

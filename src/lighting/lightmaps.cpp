@@ -28,8 +28,6 @@ bool isUnderwater(const Object& object) {
     return object.name.find("UNDERWATER") != std::string::npos;
 }
 
-float brightnessOf(Vec3 colour) { return (colour.x + colour.y + colour.z) / 3; }
-
 // How high a face lies over the rectangle of its patch.
 struct Slant {
     float start = 0;
@@ -96,6 +94,15 @@ Vec3 texelOf(const TextureSlot& texture, Vec2 uv) {
 
 } // namespace
 
+Incidence incidenceOf(const Scene& scene, int light, Point3 point) {
+    if (light == dayLight) return {rgbOf(scene.dayLightColor), -scene.dayLightDirection};
+    const Light& lamp = scene.lights[light];
+    const Vec3 toLight = toVec3(toPoint3(lamp.position) - point);
+    const float distance = lengthVec3(toLight);
+    if (!(distance > 0)) return {};
+    return {lamp.colour * intensityOf(scene, lamp, distance), toLight / distance};
+}
+
 class LightmapPainter::CellPainter {
 public:
     CellPainter(const LightmapPainter& painter, const Object& object, LightmapCell& cell)
@@ -127,11 +134,6 @@ public:
     }
 
 private:
-    // What a face takes that looks straight at it, and the way to it.
-    struct Incidence {
-        Vec3 colour, way;
-    };
-
     void findHeights() {
         if (faceOf_.empty()) return;
         for (const TexturedFace& face : cell_.faces) {
@@ -203,11 +205,7 @@ private:
 
     Incidence lightAt(int32_t number, Vec2 place) const {
         if (number == dayLight) return {dayColour_, -scene_.dayLightDirection};
-        const Light& light = scene_.lights[number];
-        const Vec3 toLight = toVec3(toPoint3(light.position) - pointAt(place));
-        const float distance = lengthVec3(toLight);
-        if (!(distance > 0)) return {};
-        return {light.colour * intensityOf(scene_, light, distance), toLight / distance};
+        return incidenceOf(scene_, number, pointAt(place));
     }
 
     Vec3 filteredByPanes(Vec3 daylight, Vec2 place) const {

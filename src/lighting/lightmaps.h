@@ -9,6 +9,16 @@
 
 namespace korvane {
 
+inline float brightnessOf(Vec3 colour) { return (colour.x + colour.y + colour.z) / 3; }
+
+// What a face takes that looks straight at a light, and the way to it.
+struct Incidence {
+    Vec3 colour, way;
+};
+
+// Of a lamp or the day light, with nothing between.
+Incidence incidenceOf(const Scene& scene, int light, Point3 point);
+
 // Scene and shadows must outlive it. Any number of threads may use one.
 class LightmapPainter {
 public:

@@ -151,6 +151,29 @@ TEST_F(Lighting, EachOfSixLampsThrowsItsOwnShadow) {
     }
 }
 
+// Else a floor is black under its own lamp, and the calculation seems to be wrong.
+TEST_F(Lighting, TellsOfAnObjectThatIsDarkBesideALampAsItTakesNoMore) {
+    for (const auto& [rooms, lampsPerRoom, isSoft, expected] :
+         {std::tuple{5, 2, false, std::vector{5}},
+          {5, 2, true, std::vector{5}},
+          {3, 2, false, {}}, // six suffice
+          {5, 1, false, {}},
+          {2, 5, false, {}}}) { // too many, and none is missed
+        resetScene(theScene);
+        theScene.shadowsInLightmap = isSoft;
+        for (int i = 0; i < rooms; ++i) {
+            addBox(theScene, kindInterior, {8.0f * float(i), -2, 0}, {8, 4, 8});
+            for (int k = 0; k < lampsPerRoom; ++k)
+                addLamp(theScene, {8.0f * float(i) + float(k) - 1, -3, 0});
+        }
+        const float length = 8.0f * float(rooms);
+        addBox(theScene, kindPlain, {length / 2 - 4, -0.1f, 0}, {length - 1, 0.2f, 3});
+        LightingRun run(theScene);
+        ASSERT_TRUE(run.install(theScene));
+        EXPECT_EQ(run.objectsShortOfLights(), expected) << rooms << ' ' << lampsPerRoom << isSoft;
+    }
+}
+
 TEST_F(Lighting, ANewAmbientColourReachesTheLitFacesOfARoom) {
     addBox(theScene, kindInterior, {0, -3, 0}, {15, 6, 15});
     addLamp(theScene, {3.5f, -2, 0.5f}, {0.25f, 0, 0});

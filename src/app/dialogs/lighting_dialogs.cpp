@@ -71,13 +71,18 @@ std::string explainLampsLeftOut(const std::vector<int>& leftOut) {
            ".\nAn object takes six lights at most; a lamp reaches 12 units, and through no wall.";
 }
 
+// New objects share their names.
+std::string numberAndName(int object) {
+    return std::to_string(object) + " \"" + theScene.worldObjects[object]->name + '"';
+}
+
 std::string explainDarkObjects() {
-    std::vector<std::string> names; // new objects share theirs
+    std::vector<std::string> names;
     for (int i = 0; i < theScene.worldObjectCount(); ++i) {
         const SceneObject& object = *theScene.worldObjects[i];
         const auto lights = std::span(object.lightIndices).first(lightSlotCount);
         if (isLightable(object) && std::ranges::count(lights, noLight) == lightSlotCount)
-            names.push_back(std::to_string(i) + " \"" + object.name + '"');
+            names.push_back(numberAndName(i));
     }
     if (names.empty()) return {};
     return "\n" +
@@ -85,6 +90,15 @@ std::string explainDarkObjects() {
            " no light: " + shortList(names) +
            ".\nThey need a lamp nearby: it reaches 12 units, 7.8 up or down, and through no wall. "
            "The sun shines on Exterior ones.";
+}
+
+std::string explainDarkFaces(const std::vector<int>& objects) {
+    std::vector<std::string> names;
+    for (const int object : objects) names.push_back(numberAndName(object));
+    if (names.empty()) return {};
+    return "\nDark in places beside a lamp, as an object takes six lights at most: " +
+           shortList(names) +
+           ".\nSet fewer lamps near it, or cut it in two (\"Split/Cut Boolean\").";
 }
 
 std::string explainInsideOut() {
@@ -140,6 +154,7 @@ public:
 
     int withoutLightmaps() const { return run_.progress().withoutLightmaps; }
     const std::vector<int>& lampsLeftOut() const { return run_.lampsLeftOut(); }
+    const std::vector<int>& objectsShortOfLights() const { return run_.objectsShortOfLights(); }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -181,6 +196,7 @@ void showLightingDialog(const SharedLighting& ants) {
                 endRun(dialog, endMessageOf(*outcome) +
                                    (*outcome ? explainDarkObjects() +
                                                    explainLampsLeftOut(run->lampsLeftOut()) +
+                                                   explainDarkFaces(run->objectsShortOfLights()) +
                                                    explainInsideOut() + explainHiddenFigures()
                                              : ""));
         } else if (asksToClose(message, control) && run) {
