@@ -377,7 +377,12 @@ Result<CombinedInLevel> combineInLevel(const Combined& wish) {
         for (SceneObject* object : plan.lost) forgetSolid(*object);
         plan = planBoolean(wish);
     }
-    if (!plan.isKnown && plan.changed.empty() && standCombined(wish)) return combineOlder(wish);
+    if (!plan.isKnown && plan.changed.empty()) {
+        if (standCombined(wish)) return combineOlder(wish);
+        // Who was cut out of whom stays as it is, whichever of the two is current.
+        const Combined turned{wish.partner, wish.object, true};
+        if (wish.isCut && standCombined(turned)) return combineOlder(turned);
+    }
     if (!plan.isKnown || !plan.wish.isCut) return LevelBoolean(std::move(plan)).run();
     constexpr auto isCutOut = "The one is cut out of the other already.";
     if (plan.changed.empty()) return nothingToDo(isCutOut);

@@ -347,5 +347,19 @@ TEST_F(ViewsThroughJoins, OpenNoFloorBeforeADoorwayOfAnOlderFile) {
     EXPECT_TRUE(endsAtWall(atFloor));
 }
 
+TEST_F(ViewsThroughJoins, StayWhenAPillarOfAnOlderFileIsCutOutTheOtherWayRound) {
+    for (const bool isPillarFirst : {false, true}) {
+        emptyOpenScene();
+        add("HALL", {0, -4, 0}, {8, 0, 8});
+        add("PILLAR", {3, -4, 3}, {4, 0, 4}, kindPlain);
+        cut("HALL", "PILLAR");
+        for (const auto& object : theScene.worldObjects) object->solid = nullptr;
+        isPillarFirst ? choose("PILLAR", "HALL") : choose("HALL", "PILLAR");
+        EXPECT_TRUE(subBoolean());
+        ASSERT_EQ(theScene.worldObjects.size(), 2u) << isPillarFirst;
+        EXPECT_TRUE(endsAtWall({{1, -2, 3.6f}, {3.5f, -2, 3.6f}, wall})) << isPillarFirst;
+    }
+}
+
 } // namespace
 } // namespace korvane
