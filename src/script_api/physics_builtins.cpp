@@ -7,6 +7,7 @@
 #include "core/matrix_builders.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
+#include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "physics/body_setup.h"
 #include "physics/collision_copy.h"
@@ -199,9 +200,9 @@ void freeBody(Prop& prop, Vec3) { wakeProp(prop); }
 // Of two pushes in one picture the second counts. A jump is often given as long as its key is held
 // and the body is on the ground, so a kick does not add to that of the picture before.
 void push(Prop& prop, Vec3 force, Vec3 point) {
-    constexpr float speedOfKick = 3;
+    constexpr float strongestDrive = 2; // six times as strong as gravity
     const Vec3 earlier = prop.membership ? prop.membership->earlierForce : Vec3();
-    const bool isKick = lengthVec3(force) > speedOfKick * prop.mass;
+    const bool isKick = lengthVec3(force) > strongestDrive * editor.frameTimeStep * prop.mass;
     if (isKick || earlier == Vec3()) return pushProp(prop, force, point);
     pushProp(prop, earlier + force, prop.position);
 }

@@ -102,7 +102,7 @@ TEST_F(ScriptEffects, ABodyComesToRestWhereTheLevelIsInEveryPlay) {
 
 // Most players have other screens than the author.
 TEST_F(ScriptEffects, AGamePlaysTheSameAtEveryPictureRate) {
-    enum Thing { rocket, jumper, swing, stone, count };
+    enum Thing { rocket, kicked, swing, stone, count };
     build({}, 0.51f);
     for (const Vec3 place : {Vec3{5, -0.51f, 0}, {-5, -40, 0}, {0, -90, 5}}) {
         Object crate = buildScriptBoxMesh(1, place.y == -40 ? 8 : 1, 1);
@@ -117,7 +117,7 @@ TEST_F(ScriptEffects, AGamePlaysTheSameAtEveryPictureRate) {
            "for (i=0;i<4;i++) { addProp(0,i); propDynamic(i); }"
            "setLinksAddedFriction(0,2,0.01); propSetForce(2,5,0,0);",
            "if (Pad(SPACE)) propSetForce(0,0,-TIME_DT,0);"
-           "if (Pad(SPACE) && getAddY(1)>-0.6) propSetForce(1,0,-16,0);"
+           "if (Pad(SPACE) && getAddX(1)<5.01) propSetForce(1,3,0,0);" // until it moves
            "calculateEnvPhysic(0,TIME_DT);");
     std::vector<Vec3> usual;
     for (const int rate : {60, 6, 30, 75, 144, 240}) {
