@@ -50,9 +50,9 @@ std::optional<PhysicContact> testSphereTriangle(const PhysicFace& face, Vec3 cen
 std::optional<BoxOverlap> overlapBoxTriangle(const PhysicFace& face, const PropTreeNode& box,
                                              float margin) {
     constexpr float nearlyAcross = 0.3f, clearly = 0.25f;
-    // By which a sliding body sinks in. Else it would meet the hidden side of the next piece of
-    // ground.
-    constexpr float sunk = 0.05f, nearlyUpright = 0.8f;
+    // By which a sliding body sinks in. Else what lies flat on the ground would meet the hidden
+    // side of its next piece.
+    constexpr float sunk = 0.05f, nearlyUpright = 0.8f, flat = 0.1f;
     const float height = heightAbove(face, box.centre);
     if (!(height > 0 && height < extentAlong(box, face.normal, margin))) return std::nullopt;
     const float behindPlane = extentAlong(box, face.normal) - height;
@@ -64,9 +64,10 @@ std::optional<BoxOverlap> overlapBoxTriangle(const PhysicFace& face, const PropT
         const auto [low, high] = std::minmax({along(0), along(1), along(2)});
         const float half = box.halfExtents[k];
         const float overlap = std::min(half - low, high + half);
-        const bool slidesPast = std::abs(dotVec3(box.axes[k], face.normal)) < nearlyAcross;
-        const float passable = std::abs(box.axes[k].y) > nearlyUpright ? sunk : margin;
-        if (overlap < (slidesPast ? std::min(passable, half) : -margin)) return std::nullopt;
+        const float slant = std::abs(dotVec3(box.axes[k], face.normal));
+        const bool liesFlat = slant < flat && std::abs(box.axes[k].y) > nearlyUpright;
+        const float passable = std::min(liesFlat ? sunk : margin, half);
+        if (overlap < (slant < nearlyAcross ? passable : -margin)) return std::nullopt;
         if (overlap < least.depth) least = {low + high < 0 ? box.axes[k] : -box.axes[k], overlap};
     }
     // A box that reaches far behind the plane and hardly into the triangle leans over its rim, and

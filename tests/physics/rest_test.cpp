@@ -214,6 +214,19 @@ TEST(Rest, ABoxLiesOnALedgeOfTheLevelByItsRim) {
     }
 }
 
+TEST(Rest, CratesThatLeanIntoAGapFallAsleep) {
+    Dice dice;
+    int awake = 0;
+    for (int i = 0; i < 40; ++i) {
+        Playground ground;
+        ground.addFloor();
+        for (const float x : {0.0f, 2.0f}) ground.addBlock({1, 0.3f, 20}, {x, -0.15f, 0});
+        letGo(ground.add(meshCube, {dice.between(0.6f, 1.4f), -1.5f, 0}, dice.anyRotation()));
+        awake += !ground.fallsAsleepWithin(600);
+    }
+    EXPECT_LE(awake, 4);
+}
+
 // As in a wall whose lowest stones are shot away.
 TEST(Rest, StonesFallBetweenNeighboursThatTouchThem) {
     for (const float edge : {1.0f, 4.0f})
