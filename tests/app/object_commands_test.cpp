@@ -20,6 +20,7 @@
 #include "editing/undo.h"
 #include "editing/vegetal_commands.h"
 #include "editor/command_ids.h"
+#include "editor/orbit_camera.h"
 #include "modelling/primitives.h"
 #include "render/screen_projection.h"
 #include "scene/metaball_surface.h"
@@ -701,6 +702,14 @@ TEST_F(ObjectCommands, FitFillsTheView) {
     for (Vertex& vertex : small.vertices) vertex.localPosition = vertex.localPosition / 100;
     runCommand(Id::fitObject);
     EXPECT_NEAR(reach(corners(small)), 0.95f, 0.03f) << "and not cut off before the camera";
+
+    runCommand(Id::multipleSelectionMode);
+    editor.currentObjectIndex = 0;
+    keepViewForPicks(); // as a double click does
+    runCommand(Id::fitObject);
+    settle();
+    EXPECT_EQ(editor.cameraTarget, long_.position);
+    runCommand(Id::multipleSelectionMode);
 
     ASSERT_TRUE(createVegetal({.size = 30}));
     editor.currentObjectIndex = 1;
