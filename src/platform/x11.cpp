@@ -15,15 +15,16 @@ void repeatKeysWithoutReleases() {
 }
 
 bool isLayoutOfOtherScript(const QKeyEvent& event) {
-    constexpr KeyCode placeOfA = 38; // a Latin letter in every layout that has them
+    constexpr int placeOfA = 38; // a Latin letter in every layout that has them
     constexpr KeySym lastLatin = 0xFF;
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (!x11 || !x11->display()) return false;
-    int count = 0; // two for each of the first two layouts
-    KeySym* symbols = XGetKeyboardMapping(x11->display(), placeOfA, 1, &count);
-    const int symbol = 2 * XkbGroupForCoreState(event.nativeModifiers());
-    const bool isOther = symbol < count && symbols[symbol] > lastLatin;
-    XFree(symbols);
+    XkbDescPtr layouts = XkbGetMap(x11->display(), XkbKeySymsMask, XkbUseCoreKbd);
+    if (!layouts) return false;
+    const int layout = XkbGroupForCoreState(event.nativeModifiers());
+    const bool isOther = layout < XkbKeyNumGroups(layouts, placeOfA) &&
+                         XkbKeySymEntry(layouts, placeOfA, 0, layout) > lastLatin;
+    XkbFreeKeyboard(layouts, 0, True);
     return isOther;
 }
 
