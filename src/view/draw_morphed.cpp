@@ -62,8 +62,10 @@ LightPair lightsOf(const SceneImage& image, int cell) {
     LightPair lights{dayLight, noLight};
     if (cell != noCell) {
         const SceneObject& place = *image.cells[cell].object;
-        const bool skipsSun = !isExterior(place) && place.lightIndices[0] == dayLight;
-        std::copy_n(place.lightIndices.begin() + skipsSun, lights.size(), lights.begin());
+        if (isExterior(place))
+            std::copy_n(place.lightIndices.begin(), lights.size(), lights.begin());
+        else
+            lights = lampsOf(place);
     }
     for (int& light : lights)
         if (light >= image.device.lightCount) light = noLight;

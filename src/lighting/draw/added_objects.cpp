@@ -48,6 +48,19 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
 
 } // namespace
 
+LightPair lampsOf(const SceneObject& cell) {
+    int reached = 0; // a bit for each slot, and none where the shadows are painted
+    if (const auto& buffers = cell.litBuffers.render)
+        for (const ContainerPart& part : buffers->parts) reached |= part.layer;
+    LightPair lamps{noLight, noLight};
+    auto next = lamps.begin();
+    for (int slot = 0; slot < layeredSlotCount && next != lamps.end(); ++slot)
+        if (const int lamp = cell.lightIndices[slot];
+            lamp >= 0 && (reached == 0 || reached >> slot & 1))
+            *next++ = lamp;
+    return lamps;
+}
+
 void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
                   Vec3 ambient) {
     const SceneObject& object = *placed.object;
@@ -82,10 +95,7 @@ void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, i
 void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& placed,
                                  int excludedLight) {
     LightPair lights{noLight, noLight};
-    if (placed.cell != noCell) {
-        const auto& slots = image.cells[placed.cell].object->lightIndices;
-        std::copy_n(slots.begin() + (slots[0] == dayLight), lights.size(), lights.begin());
-    }
+    if (placed.cell != noCell) lights = lampsOf(*image.cells[placed.cell].object);
     for (int& light : lights)
         if (light == excludedLight || light >= image.device.lightCount) light = noLight;
     drawInLights(image, placed, lights, rgbOf(image.scene.ambientColor) * 0.5f);

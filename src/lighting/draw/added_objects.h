@@ -9,6 +9,10 @@ namespace korvane {
 
 // By up to two lights of the device; a number below 0 is none.
 using LightPair = std::array<int, 2>;
+
+// The first two lamps that reach the walls of a cell: others stand next door.
+LightPair lampsOf(const SceneObject& cell);
+
 void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
                   Vec3 ambient);
 
@@ -16,7 +20,7 @@ void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair
 // `noLight`: then an environment map takes the colours of its glow.
 void drawAddedObjectPhong(const SceneImage& image, const PlacedObject& placed, int light);
 
-// By the first two lamps of its cell, in half the ambient light.
+// By the lamps of its cell, in half the ambient light.
 void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& placed,
                                  int excludedLight = noLight);
 

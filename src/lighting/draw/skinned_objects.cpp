@@ -142,9 +142,8 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
 
 int chooseLight(const SceneImage& image, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return dayLight;
-    const SceneObject& room = *image.cells[cell].object;
-    const int light = room.lightIndices[firstSlotWithin(room, room.lightIndices[0] == dayLight)];
-    return light >= 0 && light < image.device.lightCount ? light : noLight;
+    const int light = lampsOf(*image.cells[cell].object)[0];
+    return light < image.device.lightCount ? light : noLight;
 }
 
 bool hasRelief(const Scene& scene, const Object& object) {

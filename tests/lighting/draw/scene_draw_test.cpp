@@ -1226,6 +1226,20 @@ TEST_F(LitStage, AFigureTakesNoLampBeyondTheWallForThatOfItsRoom) {
     EXPECT_GE(shade[true], shade[false]); // walls throw back some of its light all the same
 }
 
+TEST_F(LitStage, ALampBeyondTheWallShinesOnNoCrate) {
+    float shade[2];
+    for (const bool hasNeighbour : {false, true}) {
+        resetScene(theScene);
+        addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
+        if (hasNeighbour) addLamp(theScene, {-8, -3, 0});
+        addLamp(theScene, {4, -3, 0});
+        addCrate({0, -2, 0});
+        light();
+        shade[hasNeighbour] = colourAt(shoot({-4, -2, 0.1f}, {0, -2, 0}), {-0.5f, -2, 0}).x;
+    }
+    EXPECT_EQ(shade[true], shade[false]);
+}
+
 TEST_F(LitStage, AFigureInARoomWithoutALampStandsInNoSun) {
     addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
     addFigure({0, -2, 0});
