@@ -58,7 +58,9 @@ public:
         thread_ = std::thread([this] {
             while (const auto next = takeWaiting()) {
                 writeThrough(next->path + noteEnding); // it tells where the textures are
-                note(writeFile(next->path, next->bytes));
+                const Result<void> written = writeFile(next->path, next->bytes);
+                if (written) timeOfFile_ = fileTime(next->path);
+                note(written);
             }
         });
     }
@@ -79,6 +81,9 @@ public:
         return failure_;
     }
 
+    // When the last file was written, of which all must be finished.
+    std::optional<int64_t> timeOfFile() const { return timeOfFile_; }
+
 private:
     std::optional<BackupFile> takeWaiting() {
         const std::lock_guard lock(mutex_);
@@ -87,6 +92,7 @@ private:
     }
 
     std::thread thread_;
+    std::optional<int64_t> timeOfFile_;
     std::mutex mutex_; // for the three below
     std::optional<BackupFile> waiting_;
     bool writing_ = false;
@@ -123,11 +129,11 @@ public:
         note_ = nullptr;
     }
 
-    // The next backup gets a new one, for the user may have saved the scene under this name.
-    void dropFile() {
-        dropNote();
-        const auto time = path_.empty() ? std::nullopt : fileTime(path_);
-        if (time && time != timeOfOpenSceneFile()) static_cast<void>(deleteFile(path_));
+    // Somebody may have saved a scene under this name since we wrote the file. The next backup gets
+    // another one.
+    void leave(std::optional<int64_t> written, bool keepsFile) {
+        if (!keepsFile && written && fileTime(path_) == written)
+            static_cast<void>(deleteFile(path_));
         path_.clear();
     }
 
@@ -353,10 +359,10 @@ void takeOverUnsavedWork(const UnsavedWork& work) {
     if (failureText().empty()) forgetUnsavedWork(work);
 }
 
-void noteSceneIsSaved() {
+void noteSceneIsSaved(bool keepsBackup) {
     takeAsSaved();
     backups->writer.finish();
-    backups->name.dropFile();
+    backups->name.leave(backups->writer.timeOfFile(), keepsBackup);
 }
 
 } // namespace korvane

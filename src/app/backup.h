@@ -54,7 +54,7 @@ void declineUnsavedWork(const UnsavedWork& work);
 // ended the last one.
 void takeOverUnsavedWork(const UnsavedWork& work);
 
-// The open scene is as a file has it.
-void noteSceneIsSaved();
+// The open scene is as a file has it, and needs no backup unless that is truer to it.
+void noteSceneIsSaved(bool keepsBackup = false);
 
 } // namespace korvane

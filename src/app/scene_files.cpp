@@ -254,6 +254,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (editor.animationPlayState) return refused("The scene cannot be saved while it is played.");
     if (const auto taken = readScriptEditWindow(); !taken) return taken;
     flushPaintedTextures();
+    awaitBackup(); // it may have this very name
     const Result<Warnings> saved = writeWithProgress(path, options);
     if (!saved) return saved.refusal();
     Warnings warnings = *saved;
@@ -271,7 +272,7 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (absolutePath(path) == currentScenePath) timeOfSceneFile = fileTime(path);
     if (options.content == SceneContent::everything) {
         sceneUserBlock = options.thumbnail;
-        noteSceneIsSaved();
+        noteSceneIsSaved(options.form != SceneForm::plain); // "Pack!" moves the corners
         // It may be a backup, opened by hand.
         if (!pathBefore.empty()) forgetUnsavedWork({pathBefore, ""});
     } else if (replacesScene) {

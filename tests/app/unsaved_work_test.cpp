@@ -159,6 +159,22 @@ TEST_F(UnsavedWorkLeft, SavedWorkLeavesNoBackup) {
     EXPECT_TRUE(readSceneFile(currentScenePath)->textureSlots[0].used);
 }
 
+TEST_F(UnsavedWorkLeft, ASaveDeletesNothingThatItDoesNotHold) {
+    for (const bool packs : {false, true}) { // which moves corners
+        runCommand(CommandId::createCube);
+        waitForBackup();
+        awaitBackup();
+        const std::string backup = folder + "/bak/" + backups()[0];
+        // Another copy of the program saves a scene there.
+        if (!packs) {
+            ASSERT_TRUE(writeSceneFile(theScene, backup, {}));
+        }
+        ASSERT_TRUE(saveOpenScene(folder + "/modelisation/house.hov",
+                                  {.form = packs ? SceneForm::pack : SceneForm::plain}));
+        EXPECT_TRUE(std::filesystem::remove(backup)) << packs;
+    }
+}
+
 TEST_F(UnsavedWorkLeft, WhoDoesNotWantTheNewestIsNotAskedAboutOlderOnes) {
     for (int scenes = 0; scenes < 3; ++scenes) {
         runCommand(CommandId::createCube);
