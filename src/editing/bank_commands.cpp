@@ -62,7 +62,8 @@ Result<std::vector<SceneObject*>> appendGrid(const Object& tile, Vec3 reach, Vec
     if (!(count <= float(room)))
         return transformRefused(formatted(
             "The grid would have %.0f objects, and the scene has room for %d more.", count, room));
-    if (!fitsIntoMemory(uint64_t(count) * memoryOfMesh(tile)))
+    // The buffers that draw the meshes take as much again.
+    if (!fitsIntoMemory(2 * uint64_t(count) * memoryOfMesh(tile)))
         return refused(
             formatted("There is not enough memory for a grid of %.0f such objects.", count));
 

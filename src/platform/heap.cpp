@@ -34,6 +34,9 @@ void setDataLimit(uint64_t bytes) {
     setrlimit(RLIMIT_DATA, &limit);
 }
 
+// That counts for the limit.
+uint64_t takenMemory() { return listedBytes("/proc/self/status", "VmData:").value_or(0); }
+
 } // namespace
 
 void keepFreedMemory() {
@@ -47,7 +50,9 @@ void returnFreedMemory() { malloc_trim(0); }
 uint64_t freeMemory() {
     const auto available = listedBytes("/proc/meminfo", "MemAvailable:");
     if (!available) return INT64_MAX;
-    return *available + listedBytes("/proc/meminfo", "SwapFree:").value_or(0);
+    const uint64_t ofMachine = *available + listedBytes("/proc/meminfo", "SwapFree:").value_or(0);
+    const uint64_t limit = dataLimit().rlim_cur;
+    return std::min(ofMachine, limit - std::min(limit, takenMemory()));
 }
 
 uint64_t wholeMemory() {
@@ -56,8 +61,7 @@ uint64_t wholeMemory() {
 }
 
 MemoryCeiling::MemoryCeiling(uint64_t moreBytes) : before_(dataLimit().rlim_cur) {
-    if (const auto taken = listedBytes("/proc/self/status", "VmData:"))
-        setDataLimit(std::min(before_, *taken + moreBytes));
+    if (const uint64_t taken = takenMemory()) setDataLimit(std::min(before_, taken + moreBytes));
 }
 
 MemoryCeiling::~MemoryCeiling() { setDataLimit(before_); }

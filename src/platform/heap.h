@@ -10,7 +10,8 @@ namespace korvane {
 void keepFreedMemory();
 void returnFreedMemory(); // now, after much more was taken than will be needed again
 
-// The bytes that the system can still give, swap included. Very many when it does not tell.
+// The bytes that the system can still give, swap included, within the limit that the program was
+// started with. Very many when it does not tell.
 uint64_t freeMemory();
 
 // What the machine has, or the limit that the program was started with when that is lower.
