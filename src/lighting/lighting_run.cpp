@@ -247,7 +247,8 @@ private:
     }
 
     bool buildParts() {
-        outcomes_ = runSplitJobs(scene_, shadows_, mapped_, objects_, options_.sharing, progress_);
+        outcomes_ =
+            runSplitJobs(scene_, shadows_, mapped_, atlas_, objects_, options_.sharing, progress_);
         for (const int object : objects_)
             if (const SplitOutcome& outcome = outcomes_[object]; !outcome.failure.empty())
                 failures_.emplace(object, LightingFailure{.object = object,

@@ -149,26 +149,23 @@ Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
     return {};
 }
 
-void allocateRestEntries(std::span<MappedObject> objects, LightmapAtlas& atlas) {
+void allocateRestEntries(std::span<const MappedObject> objects, LightmapAtlas& atlas) {
     constexpr int smallest = 1;
-    for (MappedObject& mapped : objects) {
+    for (const MappedObject& mapped : objects) {
         const auto later = std::span(mapped.mesh.lightIndices)
                                .subspan(layeredSlotCount, lightSlotCount - layeredSlotCount);
-        if (std::ranges::count(later, noLight) == std::ssize(later)) continue;
-        for (LightmapCell& cell : mapped.cells)
-            if (cell.size > 0 && atlas.lightmapTable.size() * texelsPerPage < maxAtlasTexels)
+        const bool hasRest = std::ranges::count(later, noLight) < std::ssize(later);
+        for (const LightmapCell& cell : mapped.cells) {
+            if (cell.size == 0) continue;
+            const uint32_t number = cell.firstEntry + directionEntry;
+            atlas.restEntries.erase(number);
+            if (hasRest && atlas.lightmapTable.size() * texelsPerPage < maxAtlasTexels)
                 if (const auto entry = allocateLightmapCell(atlas, cell.size))
-                    cell.restEntry = uint32_t(*entry);
+                    atlas.restEntries[number] = uint32_t(*entry);
+        }
     }
     while (atlas.lightmapLane != 0 && allocateLightmapCell(atlas, smallest)) {
     }
-}
-
-std::map<uint32_t, uint32_t> restEntriesOf(const MappedObject& mapped) {
-    std::map<uint32_t, uint32_t> entries;
-    for (const LightmapCell& cell : mapped.cells)
-        if (cell.restEntry != 0) entries[cell.firstEntry] = cell.restEntry;
-    return entries;
 }
 
 void assignLightmapEntries(MappedObject& mapped) {
@@ -189,13 +186,15 @@ void storeLightmapCells(std::span<const MappedObject> objects, LightmapAtlas& at
     std::vector<std::vector<Picture>> pages(atlas.lightmapTable.size());
     for (const MappedObject& object : objects) {
         for (const LightmapCell& cell : object.cells) {
-            const int count = entriesPerCell + (cell.restEntry != 0);
             const size_t bytes = cell.texels.size() / (entriesPerCell + 1);
-            for (int k = 0; k < count && bytes > 0; ++k) {
-                const int entry = int(k < entriesPerCell ? cell.firstEntry + k : cell.restEntry);
+            if (bytes == 0) continue;
+            const auto store = [&](uint32_t entry, int k) {
                 pages[atlas.lightmapEntries[entry].page].push_back(
-                    {entry, ByteView(cell.texels).subspan(k * bytes, bytes)});
-            }
+                    {int(entry), ByteView(cell.texels).subspan(k * bytes, bytes)});
+            };
+            for (int k = 0; k < entriesPerCell; ++k) store(cell.firstEntry + k, k);
+            const auto rest = atlas.restEntries.find(cell.firstEntry + directionEntry);
+            if (rest != atlas.restEntries.end()) store(rest->second, entriesPerCell);
         }
     }
     parallelFor(pages.size(), [&](size_t page) {

@@ -1,7 +1,6 @@
 // Every flat patch of a world object is one cell of lightmaps, with eight entries in the atlas.
 #pragma once
 
-#include <map>
 #include <optional>
 #include <span>
 
@@ -28,9 +27,8 @@ struct LightmapCell {
     int size = 0; // 1, 2 or 4 quarters of a whole lightmap; 0 for a patch without area
     int side = 0; // texels
     uint32_t firstEntry = 0;
-    uint32_t restEntry = 0; // where none of the first three lights reaches; 0 for ambient light
-    uint32_t litSlots = 0;  // a bit for each slot of the object whose light falls on a texel
-    Bytes texels{};         // R, G, B, A of one entry after the other, the last for `restEntry`
+    uint32_t litSlots = 0; // a bit for each slot of the object whose light falls on a texel
+    Bytes texels{};        // R, G, B, A of one entry after the other, the last for its rest
 };
 
 struct MappedObject {
@@ -58,10 +56,7 @@ Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
 
 // For the lights beyond the first three, where BSP shadows cut the others away. When all objects
 // have their eight entries, which these must not part.
-void allocateRestEntries(std::span<MappedObject> objects, LightmapAtlas& atlas);
-
-// Those of its cells, by their first entries.
-std::map<uint32_t, uint32_t> restEntriesOf(const MappedObject& mapped);
+void allocateRestEntries(std::span<const MappedObject> objects, LightmapAtlas& atlas);
 
 // Gives the faces the first entries of their cells, 0 where they have none, and clears their tags.
 void assignLightmapEntries(MappedObject& mapped);

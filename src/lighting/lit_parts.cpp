@@ -71,7 +71,7 @@ Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius,
         if (face.lightmap == 0) face.tag = 0;
         if (face.tag != 0)
             face.lightmap += entryOfLayer(face.tag);
-        else if (const auto rest = restEntries.find(face.lightmap); rest != restEntries.end())
+        else if (const auto rest = restEntries.find(face.lightmapCell); rest != restEntries.end())
             face.lightmap = rest->second;
         else
             face.lightmap = 0;

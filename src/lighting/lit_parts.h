@@ -41,7 +41,7 @@ inline float partTessellationRadius(const Scene& scene) {
 // Of a lightmapped copy of the world object: with all lights in a single layer, and, once it is cut
 // along the shadows, with a layer for each tag. The second is refused when it gets too large.
 LitPart buildSingleLayerPart(Object mapped);
-// `restEntries` are those of lightmap_cells.h.
+// `restEntries` are those of the atlas.
 Result<LitPart> mergeLitWorldObject(Object lit, float tessellationRadius,
                                     const std::map<uint32_t, uint32_t>& restEntries = {});
 

@@ -1,5 +1,7 @@
 #include "lighting/render_data.h"
 
+#include <bit>
+
 #include "core/box.h"
 #include "core/flip.h"
 #include "core/normals.h"
@@ -49,6 +51,23 @@ std::unique_ptr<VertexBufferContainer> buildReflectionClippedObject(const Scene&
     Object clipped = duplicateObject(part);
     std::erase_if(clipped.faces, [&](const Face& face) { return !isFaceMirrored(part, face); });
     return buildObjectRenderBuffers(*scene.renderDevice, clipped, partFormat(scene));
+}
+
+// Where a moving shadow takes the only one of the first three lights, the rest is left.
+std::unique_ptr<VertexBufferContainer> buildFacesInMovingShadow(const Scene& scene,
+                                                                const Object& part) {
+    const auto& restEntries = scene.renderDevice->lightmapAtlas.restEntries;
+    if (std::ranges::none_of(part.faces, [&](const Face& face) {
+            return std::has_single_bit(face.tag) && restEntries.contains(face.lightmapCell);
+        }))
+        return nullptr;
+    Object shaded = duplicateObject(part);
+    std::erase_if(shaded.faces, [](const Face& face) { return !std::has_single_bit(face.tag); });
+    for (Face& face : shaded.faces) {
+        const auto rest = restEntries.find(face.lightmapCell);
+        face.lightmap = rest != restEntries.end() ? rest->second : 0;
+    }
+    return buildObjectRenderBuffers(*scene.renderDevice, shaded, partFormat(scene));
 }
 
 void measureAddedObject(const Scene& scene, Object& object) {
@@ -153,6 +172,7 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     LitBuffers& buffers = object.litBuffers;
     buffers.render = buildObjectRenderBuffers(device, *object.part, partFormat(scene));
     buffers.reflection = buildReflectionClippedObject(scene, *object.part);
+    buffers.inMovingShadow = buildFacesInMovingShadow(scene, *object.part);
     const bool isRoom = object.attribute == kindInterior;
     writeRenderLog("create vb for single layer method");
     Object seen = plainly(isRoom ? duplicateObject(object) : duplicateObjectFlipped(object));

@@ -15,6 +15,7 @@ struct SplitJobs {
     const Scene& scene;
     const SceneShadows& shadows;
     std::span<const MappedObject> mapped;
+    const LightmapAtlas& atlas;
     LightingProgress& progress;
     std::vector<SplitOutcome> outcomes;
 
@@ -31,7 +32,7 @@ struct SplitJobs {
             cut = *std::move(next);
         }
         return mergeLitWorldObject(std::move(cut), partTessellationRadius(scene),
-                                   restEntriesOf(mapped[object]));
+                                   atlas.restEntries);
     }
 
     void runHere(int object) {
@@ -58,8 +59,8 @@ struct SplitJobs {
         if (outcomes[object].lit.part) return true;
         auto cut = readAntTaskResult(response, object, mapped[object].mesh);
         if (!cut || !passesSpotCheck(*cut, mapped[object].mesh, shadows)) return false;
-        auto lit = mergeLitWorldObject(*std::move(cut), partTessellationRadius(scene),
-                                       restEntriesOf(mapped[object]));
+        auto lit =
+            mergeLitWorldObject(*std::move(cut), partTessellationRadius(scene), atlas.restEntries);
         if (!lit) return false;
         outcomes[object].lit = *std::move(lit);
         ++progress.objects.done;
@@ -97,8 +98,8 @@ struct SplitJobs {
 
 std::vector<SplitOutcome> runSplitJobs(const Scene& scene, const SceneShadows& shadows,
                                        std::span<const MappedObject> mapped,
-                                       std::vector<int> objects, const SplitSharing& sharing,
-                                       LightingProgress& progress) {
+                                       const LightmapAtlas& atlas, std::vector<int> objects,
+                                       const SplitSharing& sharing, LightingProgress& progress) {
     // Wide objects catch the most shadows; begun last, one would keep all other cores waiting.
     const auto widthOf = [&](int object) {
         const auto [left, right, top, bottom, near, far] = scene.worldObjects[object]->worldBox;
@@ -108,7 +109,8 @@ std::vector<SplitOutcome> runSplitJobs(const Scene& scene, const SceneShadows& s
                      [&](int a, int b) { return widthOf(a) > widthOf(b); });
     progress.objects.total = int64_t(objects.size());
 
-    SplitJobs jobs{scene, shadows, mapped, progress, std::vector<SplitOutcome>(mapped.size())};
+    SplitJobs jobs{scene, shadows,  mapped,
+                   atlas, progress, std::vector<SplitOutcome>(mapped.size())};
     if (sharing && !scene.shadowsInLightmap) sharing(jobs.tasksFor(objects));
     parallelFor(
         objects.size(), [&](size_t i) { jobs.runHere(objects[i]); }, &progress.stop);

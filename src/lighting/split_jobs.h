@@ -22,7 +22,7 @@ struct SplitOutcome {
 // all without it, runs here. After a stop some parts are missing.
 std::vector<SplitOutcome> runSplitJobs(const Scene& scene, const SceneShadows& shadows,
                                        std::span<const MappedObject> mapped,
-                                       std::vector<int> objects, const SplitSharing& sharing,
-                                       LightingProgress& progress);
+                                       const LightmapAtlas& atlas, std::vector<int> objects,
+                                       const SplitSharing& sharing, LightingProgress& progress);
 
 } // namespace korvane

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <span>
 #include <vector>
@@ -47,6 +48,10 @@ struct LightmapAtlas {
     // for together lie at the same place of consecutive pages.
     int lightmapLane = 0;
     std::vector<int> lightmapLanePages;
+
+    // The entries of lighting/lightmap_cells.h that hold the lights beyond the first three, by the
+    // `lightmapCell` of their faces.
+    std::map<uint32_t, uint32_t> restEntries;
 };
 
 struct LightmapColour {

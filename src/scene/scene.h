@@ -77,7 +77,7 @@ struct SceneObjectValues {
 // What the lit scene draws an object from. Each is null until it is built.
 struct LitBuffers {
     std::unique_ptr<VertexBufferContainer> render, reflection, lightDirection; // of world objects
-    std::unique_ptr<VertexBufferContainer> projectorOverlay, vegetalShadow;
+    std::unique_ptr<VertexBufferContainer> projectorOverlay, vegetalShadow, inMovingShadow;
     std::unique_ptr<VertexBufferContainer> main, shadow; // of added objects
 
     // Where it stood when a picture last took its `worldBox` or its cell.

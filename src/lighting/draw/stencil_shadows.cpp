@@ -226,12 +226,19 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
         const PlacedCell& cell = image.cells[number];
         if (!cell.isInView || !cell.object->litBuffers.render) continue;
         const int slot = slotOfShadows(*cell.object);
+        VertexBufferContainer* const withRest = cell.object->litBuffers.inMovingShadow.get();
         device.partTextureSelectors[lightPage] = [slot](const ContainerPart& part) {
             return pageWithoutLight(part, slot);
         };
-        device.partFilter = [slot](const ContainerPart& part) { return hasLight(part, slot); };
+        device.partFilter = [slot, withRest](const ContainerPart& part) {
+            return hasLight(part, slot) && !(withRest && part.layer == 1 << slot);
+        };
         setRenderMode(device, hasMirror(*cell.object) ? partsAll : partsOpaque);
         drawWorldObject(image, cell);
+        if (!withRest) continue;
+        device.partTextureSelectors[lightPage] = nullptr;
+        device.partFilter = [slot](const ContainerPart& part) { return part.layer == 1 << slot; };
+        drawWorldObject(image, cell, {}, withRest);
     }
     device.partFilter = nullptr;
     device.partTextureSelectors[lightPage] = nullptr;

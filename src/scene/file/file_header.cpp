@@ -62,7 +62,7 @@ constexpr Field bytes[24] = {
     {&Header::worldMorphFramesPresent},
 };
 
-constexpr Field lastWords[3] = {{&Header::joinsVersion, 1}};
+constexpr Field lastWords[3] = {{&Header::joinsVersion, 1}, {&Header::restEntriesVersion, 1}};
 
 uint32_t valueOf(const Header& header, Field field) {
     if (field.setting) return header.settings.*field.setting;

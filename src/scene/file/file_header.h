@@ -47,6 +47,7 @@ struct SceneFileHeader {
     uint32_t worldPartsVersion = 0, animationVersion = 0, bigTextVersion = 0;
     uint32_t sceneTextPresent = 0, userBlobPresent = 0, worldMorphFramesPresent = 0;
     uint32_t solidsVersion = 0, surfacesVersion = 0, openingsVersion = 0, joinsVersion = 0;
+    uint32_t restEntriesVersion = 0;
     uint32_t addedObjectsFormat = 0; // so many times 1024 shapes follow the added objects
 
     uint32_t packMode = unpacked, geometryPacking = unquantised, lightmapEncoding = noLightmaps;

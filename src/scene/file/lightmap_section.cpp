@@ -116,4 +116,26 @@ Result<void> readLightmaps(SceneReading& reading) {
     return {};
 }
 
+Result<void> writeRestEntries(SceneWriting& writing) {
+    BlockStream block;
+    for (const auto& [cell, entry] : writing.scene.renderDevice->lightmapAtlas.restEntries) {
+        writeBlockStreamU32(block, cell);
+        writeBlockStreamU32(block, entry);
+    }
+    writing.writePacked(block.bytes, 0);
+    return {};
+}
+
+Result<void> readRestEntries(SceneReading& reading) {
+    return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
+        LightmapAtlas& atlas = reading.file.lightmapAtlas;
+        while (in.left() > 0) {
+            const uint32_t cell = readBlockStreamU32(in), entry = readBlockStreamU32(in);
+            if (entry >= atlas.lightmapEntries.size()) return refused("one has no lightmap");
+            atlas.restEntries[cell] = entry;
+        }
+        return {};
+    });
+}
+
 } // namespace korvane

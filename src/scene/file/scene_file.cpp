@@ -52,6 +52,7 @@ constexpr Section sections[] = {
     {"surfaces", &Header::surfacesVersion, writeSurfaces, readSurfaces},
     {"openings", &Header::openingsVersion, writeOpenings, readOpenings},
     {"joins", &Header::joinsVersion, writeJoins, readJoins},
+    {"further lights", &Header::restEntriesVersion, writeRestEntries, readRestEntries},
 };
 constexpr size_t previewSections = 2;
 constexpr float sectionsEnd = 0.8f; // of the progress
@@ -189,6 +190,8 @@ Header describeScene(const Scene& scene, const SaveOptions& options) {
                                   : packedLightmaps;
     keepIf(header.lightmapEncoding, options.saveLighting && options.saveLightmaps);
     header.lightmapsAsJpeg2000 = 1;
+    keepIf(header.restEntriesVersion, header.lightmapEncoding != noLightmaps &&
+                                          !scene.renderDevice->lightmapAtlas.restEntries.empty());
 
     for (uint32_t* version :
          {&header.worldObjectsVersion, &header.addedObjectsVersion, &header.lightsVersion})

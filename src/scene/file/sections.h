@@ -108,6 +108,8 @@ void measureLoadedObject(Object& object);
 // lightmap_section.cpp
 Result<void> writeLightmaps(SceneWriting& writing);
 Result<void> readLightmaps(SceneReading& reading);
+Result<void> writeRestEntries(SceneWriting& writing);
+Result<void> readRestEntries(SceneReading& reading);
 
 // deformation_sections.cpp
 bool hasSkeleton(const SceneObject& object);

@@ -116,6 +116,25 @@ TEST_F(LitStage, NothingBeyondTheWallsOfARoomTakesItsShadowsAway) {
     EXPECT_NEAR(inShadow[lamp], inShadow[nothing], 100);
 }
 
+TEST_F(LitStage, InTheShadowOfACrateEveryLampShines) {
+    // Only the last one reaches it.
+    std::vector<Vec3> lamps{{-1.9f, -4.1f, -0.7f}, {0, -4, -8}, {3.5f, -5, 9.4f}};
+    std::vector<float> shades;
+    for (int order = 0; order < 3; ++order) {
+        resetScene(theScene);
+        addWorldObject(theScene, groundOf(60, {}));
+        addBox(theScene, kindExterior, {0, -2.5f, 0}, {10, 5, 10});
+        for (const Vec3 lamp : lamps) addLamp(theScene, lamp, {0.5f, 0, 0});
+        theScene.dayLightDirection = normalizeVec3({-1, 1, 0});
+        addCrate({0, -0.8f, 9}, 1.4f);
+        light();
+        shades.push_back(colourAt(shoot({-4, -3, 6}, {-1, 0, 9}), {-1, 0, 9}).x);
+        std::ranges::rotate(lamps, lamps.begin() + 1);
+    }
+    EXPECT_GT(shades[0], 80);
+    EXPECT_EQ(shades, std::vector(3, shades[0]));
+}
+
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {
     // With bumps, even a clear surface takes some light.
     DeviceEffect& lightmaps = *findBuiltinEffect(device, lightmapEffect)->effect;

@@ -91,6 +91,7 @@ inline void addLighting() {
         face.lightmapCell = 9;
     }
     part.vertices[0].lightmapUv = {0.25f, 0.5f};
+    atlas.restEntries[9] = 14;
     theScene.worldObjects[0]->part = std::make_shared<const Object>(std::move(part));
     theScene.lightingComputed = theScene.lightingShown = true;
 }

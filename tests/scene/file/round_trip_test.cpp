@@ -155,6 +155,7 @@ TEST_F(FullScene, ComesBackFromEveryForm) {
         EXPECT_EQ(atlas.lightmapEntries[15].x, entries[15].x);
         EXPECT_EQ(lightmapEntryPixelsRGBA(atlas, 15)[8 * 8 * 4 - 2], 107)
             << "the very last lightmap";
+        EXPECT_EQ(atlas.restEntries, (std::map<uint32_t, uint32_t>{{9, 14}}));
 
         const SceneObject &figure = *theScene.worldObjects[1], &puppet = *theScene.worldObjects[2];
         EXPECT_EQ(figure.skeleton->bones[1].rotationKeys[127], (Quaternion{0, 1, 0, 0}));
