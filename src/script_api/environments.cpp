@@ -65,6 +65,7 @@ void moveInstances(Environment& environment, int stepsLeft) {
 // screen each push takes the place of the last, which is felt where a game lets its physics run
 // slower. So there no more adds up than is pushed in a sixtieth of a second.
 void keepPushes(Environment& environment, float time) {
+    if (playback.exporting) return; // all frames are long, but for the first, which has no time
     constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
     const float picture = editor.frameTimeStep;
     float share = 1;
@@ -75,7 +76,7 @@ void keepPushes(Environment& environment, float time) {
     }
     for (const PhysicBody& body : environment.physics.bodies)
         if (const auto membership = body.membership.lock())
-            membership->earlierForce = playback.exporting ? Vec3() : body.prop->force * share;
+            membership->earlierForce = body.prop->force * share;
 }
 
 void advanceKeyTime(Environment& environment) {
