@@ -338,6 +338,13 @@ void LevelBoolean::keepOpeningsOfUsedUp(SceneObject& one, const SceneObject& par
     keepOpeningsOf({&one});
 }
 
+Object together(const Object& a, const Object& b) {
+    Object both = copyWholeObject(b);
+    moveToAxes(both, b, a);
+    appendMesh(a, both);
+    return both;
+}
+
 // How the two look before a boolean that may change nothing.
 struct Looks {
     explicit Looks(const Combined& both)
@@ -347,6 +354,12 @@ struct Looks {
     bool areSameAfter(const CombinedInLevel& done) const {
         return done.usedUp.empty() && haveSameSurface(object, *pair.object) &&
                haveSameSurface(partner, *pair.partner);
+    }
+
+    // A floor that they share may have gone from the one to the other.
+    bool areSameTogetherAfter(const CombinedInLevel& done) const {
+        return done.usedUp.empty() &&
+               haveSameSurface(together(object, partner), together(*pair.object, *pair.partner));
     }
 
     Combined pair;
@@ -360,7 +373,9 @@ Result<CombinedInLevel> combineOlder(const Combined& wish) {
     Looks before(wish);
     if (!introduce(wish)) return nothingToDo(areJoined);
     auto done = LevelBoolean(planBoolean(wish)).run();
-    if (!done || !before.areSameAfter(*done)) return nothingToDo(areJoined);
+    if (!done) return nothingToDo(areJoined);
+    if (!before.areSameAfter(*done))
+        return before.areSameTogetherAfter(*done) ? done : nothingToDo(areJoined);
     before.object.solid = wish.object->solid, before.partner.solid = wish.partner->solid;
     for (auto [one, look] :
          {std::pair(wish.object, &before.object), {wish.partner, &before.partner}})

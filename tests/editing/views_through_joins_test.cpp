@@ -339,12 +339,15 @@ TEST_F(ViewsThroughJoins, OpenNoFloorBeforeADoorwayOfAnOlderFile) {
     const Look atFloor{{3.6f, -1, 2.1f}, {3.6f, 1, 2.1f}, wall};
     EXPECT_TRUE(endsAtWall(atFloor));
     choose("HALL", "PASSAGE");
-    EXPECT_FALSE(addBoolean()); // they stand joined
+    EXPECT_TRUE(addBoolean()); // they stand joined, and know each other from now on
     EXPECT_TRUE(endsAtWall(atFloor));
     makeCurrent(named("HALL"));
     EXPECT_TRUE(transformSelection(Transform::size, {0.5f, 0, 0}));
     join("HALL", "PASSAGE");
     EXPECT_TRUE(endsAtWall(atFloor));
+    move("PASSAGE", {0, 0, 40});
+    join("HALL", "PASSAGE");
+    EXPECT_TRUE(endsAtWall({{1, -1, 2.1f}, {8, -1, 2.2f}, wall}));
 }
 
 TEST_F(ViewsThroughJoins, StayWhenAPillarOfAnOlderFileIsCutOutTheOtherWayRound) {
