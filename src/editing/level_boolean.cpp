@@ -60,16 +60,25 @@ bool standCombined(const Combined& pair) {
            (pair.isCut || !hasWallsIn(partner, object, false));
 }
 
+// What was cut since has a solid already, with the holes that it had then.
+std::optional<Object> closedAgain(const Object& object, const Object& partner) {
+    if (!object.solid) return withClosedShape(object, partner);
+    Object closed = copyWholeObject(object);
+    if (isClosed(object.solid->mesh())) return closed;
+    const auto before = withClosedShape(surfaceOf(PlacedSolid(object)), partner);
+    if (!before) return std::nullopt;
+    const SharedSolid& solid = before->solid;
+    closed.solid = std::make_shared<const Solid>(*solid, *object.solid, solid->openings);
+    return closed;
+}
+
 // They know each other from then on, and are to be made anew. Their holes there are no openings
 // that stay.
 bool introduce(const Combined& pair) {
     const std::array both{pair.object, pair.partner};
     std::array<std::optional<Object>, 2> closed;
-    for (const int i : {0, 1}) {
-        closed[i] =
-            both[i]->solid ? copyWholeObject(*both[i]) : withClosedShape(*both[i], *both[1 - i]);
-        if (!closed[i]) return false;
-    }
+    for (const int i : {0, 1})
+        if (!(closed[i] = closedAgain(*both[i], *both[1 - i]))) return false;
     for (const int i : {0, 1}) {
         const Object& one = *closed[i];
         SolidState state = *one.solid;

@@ -338,6 +338,8 @@ TEST_F(ViewsThroughJoins, OpenNoFloorBeforeADoorwayOfAnOlderFile) {
     for (const auto& object : theScene.worldObjects) object->solid = nullptr;
     const Look atFloor{{3.6f, -1, 2.1f}, {3.6f, 1, 2.1f}, wall};
     EXPECT_TRUE(endsAtWall(atFloor));
+    add("PILLAR", {0.5f, -4, 0.5f}, {1, 0, 1}, kindPlain);
+    cut("HALL", "PILLAR");
     choose("HALL", "PASSAGE");
     EXPECT_TRUE(addBoolean()); // they stand joined, and know each other from now on
     EXPECT_TRUE(endsAtWall(atFloor));
