@@ -79,6 +79,7 @@ Result<void> replayJournal() {
     if (!wasEmpty) remark("Ctrl+Z brings back what was here before."); // by other lines, or none
     noteForUndo(replaceJournalByReplayed(std::move(lines)));
     generatedObjectParams.dimensionY = dimensionY;
+    generatedObjectParams.isHeightTold = false;
     editor.faceSelectionMode = editor.vertexSelectionMode = false;
     clampObjectIndexes();
     return {};
