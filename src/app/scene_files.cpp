@@ -254,7 +254,8 @@ Result<void> saveOpenScene(const std::string& path, const SaveOptions& options) 
     if (editor.animationPlayState) return refused("The scene cannot be saved while it is played.");
     if (const auto taken = readScriptEditWindow(); !taken) return taken;
     flushPaintedTextures();
-    awaitBackup(); // it may have this very name
+    // A backup that is still being written may have this very name.
+    if (folderOf(absolutePath(path)) == absolutePath(programFolder() + "/bak")) awaitBackup();
     const Result<Warnings> saved = writeWithProgress(path, options);
     if (!saved) return saved.refusal();
     Warnings warnings = *saved;
