@@ -507,7 +507,7 @@ void ContainerDrawing::hideBehindSolidTexels() const {
     setTextureStage0(device, textureBefore);
     for (const TextureStageState operation : {TSS_COLOROP, TSS_ALPHAOP})
         d3d.setTextureStageState(0, operation, device.stage0ColourOp);
-    for (const auto [state, value] : alphaTest) d3d.setRenderState(state, value);
+    for (const auto& [state, value] : alphaTest) d3d.setRenderState(state, value);
     d3d.setRenderState(RS_COLORWRITEENABLE, 1);
 }
 
