@@ -94,7 +94,7 @@ void drawWireframe() {
 }
 
 Result<void> fitCurrentObject() {
-    if (editor.isPanOfPicks) editor.cameraPanOffset = {}; // else it lies at the rim of the view
+    editor.offsetOfPicks = {}; // else it lies at the rim of the view
     FittingDistance distance;
     if (const SceneObject* object = currentObject()) distance.include(*object);
     if (const Vegetal* plant = currentVegetal()) distance.include(*plant);

@@ -115,10 +115,13 @@ struct ViewCamera {
     Vec3 cameraPanOffset;      // from there to the target
     Matrix4 renderWorldMatrix; // the view matrix of the last picture
 
-    // What the pan offset was made for, by a camera key or by the picks of a multiple selection. It
-    // goes when something else is current, and that of picks with their selection and in a play.
-    bool isPanOfPicks = false;
-    const void* itemOfPan = nullptr;
+    // What was current when a camera key was shown. The pan offset leads from there to where that
+    // key looks, and goes when something else is chosen.
+    const void* itemOfCameraKey = nullptr;
+
+    // The last pick of a multiple selection, and how far beside it the view goes on looking.
+    const void* itemOfPicks = nullptr;
+    Vec3 offsetOfPicks;
 };
 
 // The press and click recogniser of the mouse tool. Clear it with a press that is used elsewhere.

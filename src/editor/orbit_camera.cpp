@@ -57,14 +57,6 @@ void follow(int number, Vec3& place) {
         place = playedPlace(*object);
 }
 
-// It goes on circling the current item from there.
-void lookAt(Vec3 target, bool forPicks) {
-    setViewTargetToCurrentItem();
-    editor.itemOfPan = currentObject();
-    editor.isPanOfPicks = forPicks;
-    editor.cameraPanOffset = target - editor.cameraItemPosition;
-}
-
 constexpr float nearestToMost = 1.5f;
 
 } // namespace
@@ -81,14 +73,13 @@ float closeUpScale() {
 
 void updateOrbitCamera() {
     setViewTargetToCurrentItem();
-    const bool isPicking = editor.multipleSelectionMode && !editor.animationPlayState;
-    if (editor.itemOfPan &&
-        (editor.itemOfPan != currentObject() || (editor.isPanOfPicks && !isPicking))) {
-        editor.itemOfPan = nullptr;
-        editor.isPanOfPicks = false;
+    if (editor.itemOfCameraKey && editor.itemOfCameraKey != currentObject()) {
+        editor.itemOfCameraKey = nullptr;
         editor.cameraPanOffset = {};
     }
-    editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset;
+    const bool isPicking = editor.multipleSelectionMode && !editor.animationPlayState;
+    if (!isPicking || editor.itemOfPicks != currentObject()) editor.offsetOfPicks = {};
+    editor.cameraTarget = editor.cameraItemPosition + editor.cameraPanOffset + editor.offsetOfPicks;
     editor.cameraEye = editor.cameraTarget + offsetFromTarget();
 }
 
@@ -98,10 +89,20 @@ void turnOrbitCamera(Vec3 toEye) {
     if (level != 0) editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
 }
 
-void keepViewForPicks() { lookAt(editor.cameraTarget, true); }
+void keepViewForPicks() {
+    const Vec3 target = editor.cameraTarget;
+    editor.offsetOfPicks = {};
+    updateOrbitCamera();
+    editor.itemOfPicks = currentObject();
+    editor.offsetOfPicks = target - editor.cameraTarget;
+    updateOrbitCamera();
+}
 
 void moveOrbitCamera(Vec3 eye, Vec3 target) {
-    lookAt(target, false);
+    setViewTargetToCurrentItem();
+    editor.itemOfCameraKey = currentObject();
+    editor.cameraPanOffset = target - editor.cameraItemPosition;
+    editor.offsetOfPicks = {};
     editor.cameraDistance = lengthVec3(eye - target);
     turnOrbitCamera(eye - target);
     updateOrbitCamera();

@@ -49,6 +49,15 @@ TEST_F(OrbitCamera, CirclesTheCurrentObjectWithoutDrifting) {
     updateOrbitCamera();
     EXPECT_EQ(editor.currentObjectIndex, 0);
     expectNear(editor.cameraTarget, {10, 1, 0});
+
+    editor.multipleSelectionMode = true;
+    editor.currentObjectIndex = 1;
+    keepViewForPicks();
+    expectNear(editor.cameraTarget, {10, 1, 0});
+    expectNear(editor.cameraPanOffset, {0, 1, 0}); // nobody has shifted the view
+    editor.multipleSelectionMode = false;
+    updateOrbitCamera();
+    expectNear(editor.cameraTarget, {20, 1, 0});
 }
 
 } // namespace
