@@ -40,10 +40,24 @@ int findObjectLinkPath(const Scene& scene, const std::vector<int>& linksToTarget
     return withoutPath;
 }
 
+// Where its light begins. Outside all rooms that is every exterior nearby, so that a shed beside
+// the lamp does not count as its room. In older files it is only the first cell that fits.
+std::vector<int> findCellsAtLight(const Scene& scene, Vec3 light) {
+    const ObjectList& cells = scene.worldObjects;
+    std::vector<int> found{findLightCellFirstFit(scene, light)};
+    const SceneObject* cell = findObject(cells, found[0]);
+    if (!cell || isLightInRoom(scene, *cell, light) || scene.lightSlotsVersion < 2) return found;
+    for (int i = 0; i < scene.worldObjectCount(); ++i)
+        if (isExterior(*cells[i]) && isLightable(*cells[i]) &&
+            isCellNearLight(scene, *cells[i], light, scene.lightRadius))
+            found.push_back(i);
+    return found;
+}
+
 std::vector<Candidate> findCellsOfLight(const Scene& scene, Vec3 light) {
     const std::vector<bool> isReached = markCellsReachedByLight(scene, light, lightLinkDepth);
     const std::vector<int> linksToLight =
-        measureLinkDepths(scene, std::array{findLightCellFirstFit(scene, light)}, longestLinkPath);
+        measureLinkDepths(scene, findCellsAtLight(scene, light), longestLinkPath);
     std::vector<Candidate> cells;
     for (int i = 0; i < scene.worldObjectCount(); ++i)
         if (isReached[i] &&
@@ -127,20 +141,15 @@ std::vector<int> fillSlots(const Scene& scene, SceneObject& cell, std::vector<Ca
 } // namespace
 
 std::vector<bool> markCellsReachedByLight(const Scene& scene, Vec3 light, int maxDepth) {
-    const ObjectList& cells = scene.worldObjects;
-    std::vector<int> starts{findLightCellFirstFit(scene, light)};
-    const SceneObject* cell = findObject(cells, starts[0]);
+    const std::vector<int> starts = findCellsAtLight(scene, light);
+    const SceneObject* cell = findObject(scene.worldObjects, starts[0]);
     if (!cell || isLightInRoom(scene, *cell, light))
         return markReachableCells(scene, starts, maxDepth);
 
-    // In older files its light enters only the doors and windows that are linked with that cell.
-    for (int i = 0; i < scene.worldObjectCount() && scene.lightSlotsVersion >= 2; ++i)
-        if (isExterior(*cells[i]) && isLightable(*cells[i]) &&
-            isCellNearLight(scene, *cells[i], light, scene.lightRadius))
-            starts.push_back(i);
     std::vector<bool> isReached;
     for (const int depth : measureLinkDepths(scene, starts, maxDepth))
-        isReached.push_back(depth != unreached || isExterior(*cells[isReached.size()]));
+        isReached.push_back(depth != unreached ||
+                            isExterior(*scene.worldObjects[isReached.size()]));
     return isReached;
 }
 

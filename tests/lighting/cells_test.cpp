@@ -311,6 +311,20 @@ TEST_F(Cells, ARoomKeepsItsOwnLampHoweverManyAreNear) {
     EXPECT_FALSE(findLampsLeftOut(theScene, all).empty()) << "older files rely on it";
 }
 
+TEST_F(Cells, TheGroundKeepsTheLampThatStandsBesideAShedHoweverManyHousesAreLit) {
+    addBox(theScene, kindExterior, {2, -0.75f, 1}, {2, 1.5f, 1}); // the shed
+    for (const float x : {-27, -9, 9, 27})
+        for (const float z : {-18, 18}) {
+            addBox(theScene, kindInterior, {x, -2, z}, {8, 4, 8});
+            addBox(theScene, kindExterior, {x, -2.5f, z}, {10, 5, 10});
+            addLamp(theScene, {x, -3, z});
+        }
+    SceneObject& ground = addBox(theScene, kindExterior, {0, 1, 0}, {80, 2, 80});
+    addLamp(theScene, {0, -5, 0});
+    fillSlots();
+    EXPECT_EQ(ground.lightIndices[1], theScene.lightCount() - 1);
+}
+
 // Else moving shadows come from the lamp of the next room, and a street lamp leaves its yard dark.
 TEST_F(Cells, ALampBelongsToTheRoomThatItsWallsEnclose) {
     const Vec3 along = Vec3{1, 0, 1} / std::sqrt(2.0f);
