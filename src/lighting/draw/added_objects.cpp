@@ -49,9 +49,7 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
 } // namespace
 
 LightPair lampsOf(const SceneObject& cell) {
-    int reached = 0; // a bit for each slot, and none where the shadows are painted
-    if (const auto& buffers = cell.litBuffers.render)
-        for (const ContainerPart& part : buffers->parts) reached |= part.layer;
+    const unsigned reached = slotsOnFaces(cell);
     LightPair lamps{noLight, noLight};
     auto next = lamps.begin();
     for (int slot = 0; slot < layeredSlotCount && next != lamps.end(); ++slot)

@@ -1,6 +1,7 @@
 #include "lighting/draw/stencil_shadows.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <map>
 
@@ -27,8 +28,10 @@ int pageWithoutLight(const ContainerPart& part, int slot) {
     return part.layer == 1 << slot ? 0 : part.lightmapTexture - (1 << slot);
 }
 
+// Within a house the sun comes before the lamps, and so may a lamp beyond the wall.
 int slotOfShadows(const SceneObject& cell) {
-    return cell.attribute == kindInterior ? firstSlotWithin(cell, 0) : 0;
+    const unsigned slots = cell.attribute == kindInterior ? slotsOnFaces(cell) : 0;
+    return slots != 0 ? std::countr_zero(slots) : 0;
 }
 
 int lightOfShadows(const SceneObject& cell) { return cell.lightIndices[slotOfShadows(cell)]; }
@@ -196,15 +199,6 @@ void drawShadowsOfLight(const SceneImage& image, int light, LightGroup& group) {
 }
 
 } // namespace
-
-int firstSlotWithin(const SceneObject& room, int from) {
-    const auto& buffers = room.litBuffers.render;
-    for (int slot = from; slot < layeredSlotCount && buffers; ++slot)
-        if (std::ranges::any_of(buffers->parts,
-                                [&](const ContainerPart& part) { return hasLight(part, slot); }))
-            return slot;
-    return from;
-}
 
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
                       int light, float length) {

@@ -18,10 +18,6 @@ namespace korvane {
 // edges. Behind a wall there is no light that it could take away.
 constexpr float longestShadow = 100;
 
-// The slot of its first light, at or after `from`, that reaches a wall. Within a house the sun
-// comes before the lamps, and so may a lamp beyond the wall.
-int firstSlotWithin(const SceneObject& room, int from);
-
 // From a light of the device. Changes nothing but the stencil.
 void drawShadowVolume(RenderDevice& device, VertexBufferContainer& volume, const Matrix4& placement,
                       int light, float length = longestShadow);
