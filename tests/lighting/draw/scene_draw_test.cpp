@@ -129,7 +129,7 @@ TEST_F(LitStage, InTheShadowOfACrateEveryLampShines) {
         addCrate({0, -0.8f, 9}, 1.4f);
         light();
         shades.push_back(colourAt(shoot({-4, -3, 6}, {-1, 0, 9}), {-1, 0, 9}).x);
-        std::ranges::rotate(lamps, lamps.begin() + 1);
+        std::rotate(lamps.begin(), lamps.begin() + 1, lamps.end());
     }
     EXPECT_GT(shades[0], 80);
     EXPECT_EQ(shades, std::vector(3, shades[0]));
