@@ -1231,32 +1231,24 @@ TEST_F(LitStage, TheLightOfARoomReachesTheDarkSideOfAFigure) {
     EXPECT_LT(dark, bright / 2);
 }
 
-TEST_F(LitStage, AFigureTakesNoLampBeyondTheWallForThatOfItsRoom) {
-    float shade[2];
-    for (const bool hasNeighbour : {false, true}) {
-        resetScene(theScene);
-        addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
-        if (hasNeighbour) addLamp(theScene, {-8, -3, 0});
-        addLamp(theScene, {4, -3, 0});
-        addFigure({0, -2, 0});
-        light();
-        shade[hasNeighbour] = colourAt(shoot({4, -2, 0.1f}, {0, -2, 0}), {0.5f, -2, 0}).x;
+TEST_F(LitStage, ALampBeyondTheWallShinesOnNothingInTheRoom) {
+    for (const bool isFigure : {false, true}) {
+        float shade[2];
+        for (const bool hasNeighbour : {false, true}) {
+            resetScene(theScene);
+            addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
+            if (hasNeighbour) addLamp(theScene, {-8, -3, 0});
+            addLamp(theScene, {4, -3, 0});
+            isFigure ? addFigure({0, -2, 0}) : addCrate({0, -2, 0});
+            light();
+            const float side = isFigure ? 1 : -1;
+            shade[hasNeighbour] =
+                colourAt(shoot({4 * side, -2, 0.1f}, {0, -2, 0}), {0.5f * side, -2, 0}).x;
+        }
+        EXPECT_GE(shade[true], shade[false]);
+        // Figures take the little that the walls throw back of it.
+        EXPECT_TRUE(isFigure || shade[true] == shade[false]);
     }
-    EXPECT_GE(shade[true], shade[false]); // walls throw back some of its light all the same
-}
-
-TEST_F(LitStage, ALampBeyondTheWallShinesOnNoCrate) {
-    float shade[2];
-    for (const bool hasNeighbour : {false, true}) {
-        resetScene(theScene);
-        addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
-        if (hasNeighbour) addLamp(theScene, {-8, -3, 0});
-        addLamp(theScene, {4, -3, 0});
-        addCrate({0, -2, 0});
-        light();
-        shade[hasNeighbour] = colourAt(shoot({-4, -2, 0.1f}, {0, -2, 0}), {-0.5f, -2, 0}).x;
-    }
-    EXPECT_EQ(shade[true], shade[false]);
 }
 
 TEST_F(LitStage, AFigureInARoomWithoutALampStandsInNoSun) {
