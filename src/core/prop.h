@@ -43,7 +43,7 @@ struct Prop {
     Vec3 inverseInertia; // about the axes of `boundingTree`
     // Of two awake bodies, those of the one that was added later count. A hit wakes a sleeper.
     float restitution = 0.25f, friction = 0.3f;
-    float linkFriction = 0; // the share of its spin that a linked body loses in a sub-step
+    float linkFriction = 0; // the share of its spin that a linked body loses in a usual sub-step
 
     PropShapeType shapeType = PropShapeType::none;
     uint8_t fullMesh = 0;                       // meets other full meshes triangle against triangle
