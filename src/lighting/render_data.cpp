@@ -53,20 +53,17 @@ std::unique_ptr<VertexBufferContainer> buildReflectionClippedObject(const Scene&
     return buildObjectRenderBuffers(*scene.renderDevice, clipped, partFormat(scene));
 }
 
-// Where a moving shadow takes the only one of the first three lights, the rest is left.
 std::unique_ptr<VertexBufferContainer> buildFacesInMovingShadow(const Scene& scene,
-                                                                const Object& part) {
+                                                                const SceneObject& object) {
     const auto& restEntries = scene.renderDevice->lightmapAtlas.restEntries;
-    if (std::ranges::none_of(part.faces, [&](const Face& face) {
-            return std::has_single_bit(face.tag) && restEntries.contains(face.lightmapCell);
-        }))
-        return nullptr;
-    Object shaded = duplicateObject(part);
-    std::erase_if(shaded.faces, [](const Face& face) { return !std::has_single_bit(face.tag); });
-    for (Face& face : shaded.faces) {
-        const auto rest = restEntries.find(face.lightmapCell);
-        face.lightmap = rest != restEntries.end() ? rest->second : 0;
-    }
+    const uint32_t layer = 1 << slotOfMovingShadows(object);
+    const auto hasRest = [&](const Face& face) {
+        return face.tag == layer && restEntries.contains(face.lightmapCell);
+    };
+    if (std::ranges::none_of(object.part->faces, hasRest)) return nullptr;
+    Object shaded = duplicateObject(*object.part);
+    std::erase_if(shaded.faces, [&](const Face& face) { return !hasRest(face); });
+    for (Face& face : shaded.faces) face.lightmap = restEntries.at(face.lightmapCell);
     return buildObjectRenderBuffers(*scene.renderDevice, shaded, partFormat(scene));
 }
 
@@ -172,7 +169,7 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     LitBuffers& buffers = object.litBuffers;
     buffers.render = buildObjectRenderBuffers(device, *object.part, partFormat(scene));
     buffers.reflection = buildReflectionClippedObject(scene, *object.part);
-    buffers.inMovingShadow = buildFacesInMovingShadow(scene, *object.part);
+    buffers.inMovingShadow = buildFacesInMovingShadow(scene, object);
     const bool isRoom = object.attribute == kindInterior;
     writeRenderLog("create vb for single layer method");
     Object seen = plainly(isRoom ? duplicateObject(object) : duplicateObjectFlipped(object));
@@ -180,6 +177,18 @@ void buildWorldObjectRenderData(const Scene& scene, SceneObject& object) {
     constexpr float gentle = 0.8f;
     smoothGentleSeams(seen, gentle);
     buffers.lightDirection = buildObjectRenderBuffers(device, seen, litFormat);
+}
+
+unsigned slotsOnFaces(const SceneObject& object) {
+    unsigned slots = 0;
+    if (const auto& buffers = object.litBuffers.render)
+        for (const ContainerPart& part : buffers->parts) slots |= unsigned(part.layer);
+    return slots;
+}
+
+int slotOfMovingShadows(const SceneObject& object) {
+    const unsigned slots = object.attribute == kindInterior ? slotsOnFaces(object) : 0;
+    return slots != 0 ? std::countr_zero(slots) : 0;
 }
 
 void buildAddedObjectRenderData(Scene& scene, SceneObject& object) {

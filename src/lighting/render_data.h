@@ -5,6 +5,8 @@
 //     render          the part, by textures, lightmap pages and layers
 //     reflection      of a room whose part has `reflectionFlag`: its faces before the mirror
 //     lightDirection  the object itself with the side that is seen in front, for carried lights
+//     inMovingShadow  with more than three lights: the faces that of the first three only the light
+//                     of its moving shadows reaches, with the light that is left there
 // and an added object
 //     main            with the effect of glass or of bumps, or mapped with its environment
 //     lightDirection  unless it is glass
@@ -29,6 +31,14 @@ constexpr int16_t phongTextureIndex = -1;
 
 // From the part that it has. Objects can be built side by side.
 void buildWorldObjectRenderData(const Scene& scene, SceneObject& object);
+
+// Once it is built: a bit for each of the first three slots whose light reaches a face. None where
+// the lightmaps hold the shadows.
+unsigned slotsOnFaces(const SceneObject& object);
+
+// That of the light whose moving shadows fall on it. Within a house the sun comes before the lamps,
+// and so may a lamp beyond the wall.
+int slotOfMovingShadows(const SceneObject& object);
 
 // Also finds its cell, measures it and reads its property text. On the thread of the 3D device.
 void buildAddedObjectRenderData(Scene& scene, SceneObject& object);

@@ -4,6 +4,7 @@
 
 #include "core/object_kinds.h"
 #include "lighting/draw/glass.h"
+#include "lighting/render_data.h"
 #include "render/container_effects.h"
 #include "render/from_eye.h"
 #include "render/lights.h"

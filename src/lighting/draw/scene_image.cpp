@@ -125,13 +125,6 @@ void setBaseState(const SceneImage& image) {
     setCulling(device, false);
 }
 
-unsigned slotsOnFaces(const SceneObject& cell) {
-    unsigned slots = 0;
-    if (const auto& buffers = cell.litBuffers.render)
-        for (const ContainerPart& part : buffers->parts) slots |= unsigned(part.layer);
-    return slots;
-}
-
 void setCulling(RenderDevice& device, bool isReversed) {
     setRenderMode(device, isReversed ? cullClockwise : cullCounterClockwise);
 }

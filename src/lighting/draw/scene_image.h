@@ -36,10 +36,6 @@ struct PlacedCell {
     bool isInView = false; // and shown
 };
 
-// A bit for each of the first three slots whose light reaches a face of the cell. None where the
-// lightmaps hold the shadows.
-unsigned slotsOnFaces(const SceneObject& cell);
-
 struct SceneImage;
 
 // What moves by bones or frames draws itself, with all else that is solid.

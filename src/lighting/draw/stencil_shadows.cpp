@@ -1,7 +1,6 @@
 #include "lighting/draw/stencil_shadows.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <map>
 
@@ -9,6 +8,7 @@
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/added_objects.h"
 #include "lighting/draw/mirrors.h"
+#include "lighting/render_data.h"
 #include "render/frame.h"
 #include "render/render_modes.h"
 #include "render/render_targets.h"
@@ -28,13 +28,7 @@ int pageWithoutLight(const ContainerPart& part, int slot) {
     return part.layer == 1 << slot ? 0 : part.lightmapTexture - (1 << slot);
 }
 
-// Within a house the sun comes before the lamps, and so may a lamp beyond the wall.
-int slotOfShadows(const SceneObject& cell) {
-    const unsigned slots = cell.attribute == kindInterior ? slotsOnFaces(cell) : 0;
-    return slots != 0 ? std::countr_zero(slots) : 0;
-}
-
-int lightOfShadows(const SceneObject& cell) { return cell.lightIndices[slotOfShadows(cell)]; }
+int lightOfShadows(const SceneObject& cell) { return cell.lightIndices[slotOfMovingShadows(cell)]; }
 
 // The last of the first three lights of its cell that is nearer than the first.
 int chooseShadowLight(const SceneImage& image, const PlacedObject& placed) {
@@ -219,23 +213,19 @@ void redrawCellsInShadow(const SceneImage& image, std::span<const int> cells) {
     for (const int number : cells) {
         const PlacedCell& cell = image.cells[number];
         if (!cell.isInView || !cell.object->litBuffers.render) continue;
-        const int slot = slotOfShadows(*cell.object);
-        VertexBufferContainer* const withRest = cell.object->litBuffers.inMovingShadow.get();
+        setRenderMode(device, hasMirror(*cell.object) ? partsAll : partsOpaque);
+        // What is drawn here is not drawn again.
+        if (VertexBufferContainer* const withRest = cell.object->litBuffers.inMovingShadow.get())
+            drawWorldObject(image, cell, {}, withRest);
+        const int slot = slotOfMovingShadows(*cell.object);
         device.partTextureSelectors[lightPage] = [slot](const ContainerPart& part) {
             return pageWithoutLight(part, slot);
         };
-        device.partFilter = [slot, withRest](const ContainerPart& part) {
-            return hasLight(part, slot) && !(withRest && part.layer == 1 << slot);
-        };
-        setRenderMode(device, hasMirror(*cell.object) ? partsAll : partsOpaque);
+        device.partFilter = [slot](const ContainerPart& part) { return hasLight(part, slot); };
         drawWorldObject(image, cell);
-        if (!withRest) continue;
+        device.partFilter = nullptr;
         device.partTextureSelectors[lightPage] = nullptr;
-        device.partFilter = [slot](const ContainerPart& part) { return part.layer == 1 << slot; };
-        drawWorldObject(image, cell, {}, withRest);
     }
-    device.partFilter = nullptr;
-    device.partTextureSelectors[lightPage] = nullptr;
     setBaseState(image);
 }
 

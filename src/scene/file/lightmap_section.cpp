@@ -129,9 +129,12 @@ Result<void> writeRestEntries(SceneWriting& writing) {
 Result<void> readRestEntries(SceneReading& reading) {
     return reading.inPackedBlock([&](BlockStreamReader& in) -> Result<void> {
         LightmapAtlas& atlas = reading.file.lightmapAtlas;
+        const auto& entries = atlas.lightmapEntries;
         while (in.left() > 0) {
             const uint32_t cell = readBlockStreamU32(in), entry = readBlockStreamU32(in);
-            if (entry >= atlas.lightmapEntries.size()) return refused("one has no lightmap");
+            if (std::max(cell, entry) >= entries.size() ||
+                entries[cell].side != entries[entry].side)
+                return refused("one has no lightmap of its size");
             atlas.restEntries[cell] = entry;
         }
         return {};

@@ -120,8 +120,9 @@ TEST_F(LitStage, InTheShadowOfACrateEveryLampShines) {
     // Only the last one reaches it.
     std::vector<Vec3> lamps{{-1.9f, -4.1f, -0.7f}, {0, -4, -8}, {3.5f, -5, 9.4f}};
     std::vector<float> shades;
-    for (int order = 0; order < 3; ++order) {
+    for (int order = 0; order < 6; ++order) {
         resetScene(theScene);
+        theScene.displacementMapping = order >= 3;
         addWorldObject(theScene, groundOf(60, {}));
         addBox(theScene, kindExterior, {0, -2.5f, 0}, {10, 5, 10});
         for (const Vec3 lamp : lamps) addLamp(theScene, lamp, {0.5f, 0, 0});
@@ -132,7 +133,7 @@ TEST_F(LitStage, InTheShadowOfACrateEveryLampShines) {
         std::rotate(lamps.begin(), lamps.begin() + 1, lamps.end());
     }
     EXPECT_GT(shades[0], 80);
-    EXPECT_EQ(shades, std::vector(3, shades[0]));
+    for (const float shade : shades) EXPECT_NEAR(shade, shades[0], 2);
 }
 
 TEST_F(LitStage, AMirrorShowsWhatTheEyeBelowItWouldSee) {

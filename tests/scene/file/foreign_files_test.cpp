@@ -93,6 +93,8 @@ TEST(ForeignFile, WhatCannotBeIsRefusedWithItsSection) {
         {"lightmaps", fileWith([](auto& h) { h.lightmapEncoding = 5; }).put(12, 1, 4).zeros(999)},
         {"lightmaps: the first",
          fileWith([](auto& h) { h.lightmapEncoding = 5; }).put(4, 1, 2).zeros(99)},
+        {"further lights: one has no lightmap",
+         fileWith([](auto& h) { h.restEntriesVersion = 1; }).packed(Made().put(9, 14))},
         {"lit parts", fileWith([](auto& h) { h.worldPartsVersion = 3; }).put(1).zeros(32)},
         {"textures", fileWith([](auto& h) { h.texturesVersion = 1; }).put(128, 100, 0, -1)},
         {"skeletons: they name",
