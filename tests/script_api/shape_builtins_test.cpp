@@ -135,10 +135,14 @@ TEST(ShapeBuiltins, TellEachFaultyLineAndKeepNothingUnfinished) {
     auto [program, messages, error] =
         compileMeshScriptText("int i;\nInit(3,1);\n"
                               "for (i=0;i<9;i++) SetFaces(i,0,1,2);\n"
-                              "SetVertices(3,1,1,1);\nwhile (R>0.0) i=1;");
+                              "SetVertices(3,1,1,1);\nwhile (R>0.0) i=99;");
     ASSERT_TRUE(program) << messages[0];
     program->file = "fence.mesh";
-    scriptHost.mayContinue = [looks = 1]() mutable { return looks-- > 0; };
+    const int function = program->loopFunction;
+    const int i = findScriptLocalIndex(*program, function, "i");
+    scriptHost.mayContinue = [&] {
+        return getScriptVariable(*program, function, i).words->i != 99;
+    };
     const MadeShapes made = runShapeScript(*program, {});
     scriptHost = {};
     EXPECT_TRUE(made.objects.empty());
