@@ -138,10 +138,9 @@ TEST(ShapeBuiltins, TellEachFaultyLineAndKeepNothingUnfinished) {
                               "SetVertices(3,1,1,1);\nwhile (R>0.0) i=99;");
     ASSERT_TRUE(program) << messages[0];
     program->file = "fence.mesh";
-    const int function = program->loopFunction;
-    const int i = findScriptLocalIndex(*program, function, "i");
-    scriptHost.mayContinue = [&] {
-        return getScriptVariable(*program, function, i).words->i != 99;
+    const int i = findScriptLocalIndex(*program, program->loopFunction, "i");
+    scriptHost.mayContinue = [i, &script = *program] {
+        return getScriptVariable(script, script.loopFunction, i).words->i != 99;
     };
     const MadeShapes made = runShapeScript(*program, {});
     scriptHost = {};
