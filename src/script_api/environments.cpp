@@ -61,19 +61,12 @@ void moveInstances(Environment& environment, int stepsLeft) {
             goTowards(*copy, *original, stepsLeft);
 }
 
-// On a fast screen many pictures have no step. What they push adds up until one comes. On a usual
-// screen each push takes the place of the last, which is felt where a game lets its physics run
-// slower. So there no more adds up than is pushed in a sixtieth of a second.
-void keepPushes(Environment& environment, float time) {
-    if (playback.exporting) return; // all frames are long, but for the first, which has no time
-    constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
+// On a fast screen many pictures have no step. What they push adds up until one comes, but to no
+// more than is pushed in a sixtieth of a second, as a game may let its physics run slower.
+void keepPushes(const Environment& environment, float time) {
     const float picture = editor.frameTimeStep;
-    float share = 1;
-    if (picture > usualPicture || time < picture) {
-        environment.timeOfPushes += picture;
-        share = std::clamp((1 - picture) / environment.timeOfPushes, 0.0f, 1.0f);
-        environment.timeOfPushes *= share;
-    }
+    const bool isLate = environment.timeAccumulator * picture > time; // the next step
+    const float share = isLate ? std::max(1 - picture, 0.0f) : 1;
     for (const PhysicBody& body : environment.physics.bodies)
         if (const auto membership = body.membership.lock())
             membership->earlierForce = body.prop->force * share;
@@ -151,7 +144,6 @@ void advanceEnvironment(Environment& environment, int owner, float time) {
         moveInstances(environment, int(std::ceil(left)) - 1);
         stepEnvPhysic(environment.physics);
         advanceKeyTime(environment);
-        environment.timeOfPushes = 0;
     }
     keepPushes(environment, time);
     for (int i = 0; i < theScene.addedObjectCount(); ++i) {

@@ -23,7 +23,6 @@ struct Environment {
     float keyTime = 0;
 
     float timeAccumulator = 0; // not yet stepped, in sixtieths of a second
-    float timeOfPushes = 0;    // for how long those that wait for a step have been given
 
     // Further instances, by the numbers of world objects and of clones. The first follow theirs.
     std::map<int, Object*> objectCopies, cloneCopies;

@@ -7,7 +7,6 @@
 #include "core/matrix_builders.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
-#include "editor/editor_state.h"
 #include "editor/playback.h"
 #include "physics/body_setup.h"
 #include "physics/collision_copy.h"
@@ -197,17 +196,19 @@ void actOnBody(ScriptCall& call) {
 void holdBody(Prop& prop, Vec3) { makePropStatic(prop); }
 void freeBody(Prop& prop, Vec3) { wakeProp(prop); }
 
-// Of two pushes in one picture the second counts. A jump is often given as long as its key is held
-// and the body is on the ground, so a kick does not add to that of the picture before.
-void push(Prop& prop, Vec3 force, Vec3 point) {
-    constexpr float strongestDrive = 2; // six times as strong as gravity
-    const Vec3 earlier = prop.membership ? prop.membership->earlierForce : Vec3();
-    const bool isKick = lengthVec3(force) > strongestDrive * editor.frameTimeStep * prop.mass;
-    if (isKick || earlier == Vec3()) return pushProp(prop, force, point);
-    pushProp(prop, earlier + force, prop.position);
+// Of two pushes in one picture the second counts. What drives a body on adds to the pictures
+// before, but a jump is often given as long as its key is held and the body is on the ground.
+void push(Prop& prop, Vec3 force) {
+    const float strongestDrive = 2 * prop.mass; // six times as strong as gravity
+    if (const float length = lengthVec3(force); prop.membership && length < strongestDrive) {
+        const Vec3 earlier = prop.membership->earlierForce;
+        const float room = std::max(strongestDrive - lengthVec3(earlier), 0.0f);
+        force = earlier + force * std::min(1.0f, room / length);
+    }
+    pushProp(prop, force, prop.position);
 }
 
-void kickBody(Prop& prop, Vec3 speed) { push(prop, speed * prop.mass, prop.position); }
+void kickBody(Prop& prop, Vec3 speed) { push(prop, speed * prop.mass); }
 
 void dropBody(Prop& prop, Vec3) {
     pushProp(prop, Vec3{0, usualGravity, 0} * prop.mass, prop.position);
@@ -215,7 +216,7 @@ void dropBody(Prop& prop, Vec3) {
 }
 
 void pushBody(Prop& prop, Vec3 way) {
-    push(prop, way * (prop.mass * usualGravity), prop.position - normalizeVec3(way) * prop.radius);
+    push(prop, way * (prop.mass * usualGravity));
     wakeProp(prop);
 }
 

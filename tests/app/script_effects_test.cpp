@@ -143,6 +143,43 @@ TEST_F(ScriptEffects, AGamePlaysTheSameAtEveryPictureRate) {
     }
 }
 
+TEST_F(ScriptEffects, MorePushIsNeverLessDriveOnFastScreens) {
+    build();
+    const auto wayOf = [&](const std::string& push, int rate) {
+        script("createEnvPhysicVoid(0); addProp(0,0);",
+               "propSetForce(0," + push + "); calculateEnvPhysic(0,TIME_DT);");
+        startAnimationPlayback();
+        editor.frameTimeStep = 60 / float(rate);
+        for (int picture = 0; picture < rate; ++picture) stepAnimationPlayback();
+        const Vec3 place = placeOfCrate();
+        stopAnimationPlayback();
+        return std::hypot(place.x, place.z);
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        {"1.9*TIME_DT,0,0", "2.1*TIME_DT,0,0"},
+        {"1.5*TIME_DT,0,0", "1.5*TIME_DT,0,1.5*TIME_DT"},
+        {"0.8,0,0", "0.9,0,0"},
+    };
+    for (const int rate : {75, 144, 240})
+        for (const auto& [less, more] : cases)
+            EXPECT_GT(wayOf(more, rate), 0.99f * wayOf(less, rate)) << more << " at " << rate;
+}
+
+TEST_F(ScriptEffects, AKickInTheFirstPictureIsFeltInThePlayAndInMovies) {
+    build({}, 0.51f);
+    script("addFixedObject(0); createEnvPhysic(0); addProp(0,0);",
+           "PARAMETER1=PARAMETER1+1; if (PARAMETER1==1) propSetForce(0,0,-8,0);"
+           "else propSetForce(0,0.02*TIME_DT,0,0); calculateEnvPhysic(0,TIME_DT);");
+    startAnimationPlayback();
+    for (int picture = 0; picture < 20; ++picture) stepAnimationPlayback();
+    EXPECT_LT(placeOfCrate().y, -3);
+    stopAnimationPlayback();
+    theScene.animation.speed = 100;
+    SteppedPlay movie(5);
+    for (int frame = 0; frame < 10; ++frame) movie.nextFrame();
+    EXPECT_LT(placeOfCrate().y, -3);
+}
+
 TEST_F(ScriptEffects, AThingOutOfThePhysicsStandsWhereItsPositionSaysAndElseWhereItsBodyWasLeft) {
     build();
     const Vec3 start{0, -3, 0}, other{1, -7, 0}, floor{0, -0.5f, 0};
