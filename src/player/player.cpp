@@ -192,11 +192,11 @@ int frameCountOfMovie() { return std::max(play->framesPerKey * theScene.animatio
 
 bool isStepped() { return play && !play->inView; }
 
-// Nothing has moved yet in the first frame of a movie.
+// Hardly anything has moved yet in the first frame of a movie.
 float timeOfNextFrame() {
-    constexpr float noTime = 1e-30f; // a script may divide by it
+    constexpr float shortPicture = 0.25f; // as on a fast screen: a script may divide by it
     const bool showsStart = play->frame == 0 && !playback.baking;
-    editor.frameTimeStep = showsStart ? noTime : timeStepOfFrame(play->framesPerKey);
+    editor.frameTimeStep = showsStart ? shortPicture : timeStepOfFrame(play->framesPerKey);
     return float(play->frame++) / float(play->framesPerKey);
 }
 
