@@ -65,10 +65,11 @@ std::optional<BoxOverlap> overlapBoxTriangle(const PhysicFace& face, const PropT
         const float half = box.halfExtents[k];
         const float overlap = std::min(half - low, high + half);
         const float slant = std::abs(dotVec3(box.axes[k], face.normal));
-        const bool liesFlat = slant < flat && std::abs(box.axes[k].y) > nearlyUpright;
+        const Vec3 away = low + high < 0 ? box.axes[k] : -box.axes[k];
+        const bool liesFlat = slant < flat && away.y < -nearlyUpright;
         const float passable = std::min(liesFlat ? sunk : margin, half);
         if (overlap < (slant < nearlyAcross ? passable : -margin)) return std::nullopt;
-        if (overlap < least.depth) least = {low + high < 0 ? box.axes[k] : -box.axes[k], overlap};
+        if (overlap < least.depth) least = {away, overlap};
     }
     // A box that reaches far behind the plane and hardly into the triangle leans over its rim, and
     // slides off along its own face.

@@ -78,6 +78,18 @@ TEST(Passing, PlanksAndBricksSlideFromOnePieceOfGroundToTheNext) {
     }
 }
 
+TEST(Passing, ABeamThatIsTooLowStopsWhatSlidesUnderIt) {
+    for (const Shape& shape : {cube, plank})
+        for (const float tooLow : {0.03f, 0.045f, 0.1f}) {
+            Playground ground;
+            ground.addFloor();
+            ground.addBlock({0.5f, 3, 10}, {3, tooLow - shape.size.y - 1.5f, 0});
+            const Prop& prop = shoot(ground.add(shape, {0, -shape.size.y / 2, 0}), {8, 0, 0});
+            ground.run(100);
+            EXPECT_LT(prop.position.x, 3) << shape.name << " by " << tooLow;
+        }
+}
+
 TEST(Passing, ABodyPushedOffATableFallsBesideIt) {
     for (const Shape& shape : {cube, plank, barrel}) {
         Playground ground;
