@@ -461,15 +461,6 @@ void ScriptExpressionWriter::compare(const Expression& e, bool when, Label& targ
     Value left = number(e.items[0], readFloats);
     if (e.items[1].calls) left = held(left);
     Value right = number(e.items[1], readFloats);
-    // A float that is compared with 2 is mostly a whole number, but x != 0 is meant of 0.1 too.
-    const auto isFloat = [&](int side, const Value& value) {
-        return e.items[side].kind == Kind::Name && value.type == Type::Float;
-    };
-    const auto isZero = [](const Value& value) {
-        return value.type == Type::Literal && value.floatValue == 0;
-    };
-    const bool comparesFloats = (isFloat(0, left) && (isFloat(1, right) || isZero(right))) ||
-                                (isFloat(1, right) && isZero(left));
     const bool ints =
         (left.type == Type::Int || left.isWhole) && (right.type == Type::Int || right.isWhole);
     uint32_t a = ints ? intWord(left) : floatWord(asFloat(left));
@@ -481,7 +472,7 @@ void ScriptExpressionWriter::compare(const Expression& e, bool when, Label& targ
         sign = sign == '>' ? '<' : '[';
     }
     if (sign == '=' || sign == '!') {
-        if (isFraction(left) || isFraction(right) || comparesFloats)
+        if (isFraction(left) || isFraction(right))
             warn(e, "== and != compare whole parts, so 0.9 equals 0: use < or >");
         const bool equal = (sign == '=') == when;
         if (ints)
