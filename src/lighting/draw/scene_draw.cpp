@@ -94,7 +94,7 @@ void drawPanesAndGlass(const SceneImage& image, bool withStencilShadows) {
                 setRenderMode(image.device, parts);
                 // The colours of bars lie at the depth of these, which a mirror rounds otherwise.
                 const bool mayMiss = image.drawingReflection && parts == partsAsPanes;
-                setRenderMode(image.device, slopeDepthBias(mayMiss));
+                setRenderMode(image.device, slopeDepthBias(1 + mayMiss));
                 drawAddedObject(image, placed); // glass ends in the base state
                 setRenderMode(image.device, slopeDepthBias(0));
             });

@@ -323,6 +323,22 @@ TEST_F(LitStage, ALakeMirrorsTheBarsOfAFenceWhole) {
     EXPECT_LT(countDifferent(pictures[0], pictures[1], 30), 20);
 }
 
+TEST_F(LitStage, ASignFlatOnTheWallIsSeenWholeWhateverItsPicture) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {8, 4, 8});
+    addLamp(theScene, {0, -3, 0});
+    SceneObject& sign = addCrate({0.3f, -1.5f, 4.75f}, 1.5f, kindFixed);
+    paint(sign, 1, {0, 250, 0, 255});
+    theScene.textureSlots[1].hasAlpha = true;
+    uploadTexture(theScene, 1);
+    std::vector<Picture> pictures;
+    for (const uint8_t mark : {opaquePart, alphaPart}) {
+        for (Face& face : sign.faces) face.selectMark = mark;
+        light();
+        pictures.push_back(shoot({-2.7f, -1.9f, -1.3f}, {0, -1.5f, 3}));
+    }
+    EXPECT_LT(countDifferent(pictures[0], pictures[1], 30), 20);
+}
+
 TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     polish(addWorldObject(theScene, groundOf(20, {})), 0);
     paint(addBox(theScene, kindExterior, {0, -2, 8}, {4, 4, 1}), 1, {250, 120, 60, 255});
