@@ -96,8 +96,8 @@ Result<void> combine(BooleanOperation operation) {
     for (const SceneObject* one : done->usedUp)
         gone += (gone.empty() ? "Nothing is left of " : " and ") + describe(*one);
     if (gone.empty() && isHardlyAnythingLeft(pair))
-        gone = "All that is left of " + describe(*pair.partner) +
-               " lines the opening, and without it the wall is hollow";
+        gone = "Only what lines the hole in " + describe(*pair.object) + " is left of " +
+               describe(*pair.partner);
     if (!gone.empty()) showViewMessage(gone + ". Ctrl+Z brings it back.");
     removeUsedUp(done->usedUp);
     return {};

@@ -2048,8 +2048,8 @@ TEST_F(GrowingLevel, ItIsToldWhenHardlyAnythingIsLeftOfARoom) {
     choose(hall, pillar);
     EXPECT_TRUE(addBoolean());
     EXPECT_EQ(editor.viewMessageText,
-              "All that is left of object 0 \"HALL\" lines the opening, and without it the wall is "
-              "hollow. Ctrl+Z brings it back.");
+              "Only what lines the hole in object 1 \"PILLAR\" is left of object 0 \"HALL\". "
+              "Ctrl+Z brings it back.");
 }
 
 TEST_F(GrowingLevel, WhatWasCutOutAsABodyIsJoinedOnceItIsARoom) {
