@@ -31,7 +31,7 @@ std::vector<int> listPcbNodesByLevel(int root, const Children& children) {
 }
 
 // The children of each record that become bones. Levels are kept whole, or one hand would move and
-// the other would not.
+// the other would not. One that is too large goes without its ends: the arms before the face.
 Children keepUpperLevels(int root, Children children) {
     constexpr size_t enoughBones = 21;
     for (std::vector<int>& own : children)
@@ -42,6 +42,11 @@ Children keepUpperLevels(int root, Children children) {
         std::vector<int> next;
         for (const int record : level)
             next.insert(next.end(), children[record].begin(), children[record].end());
+        if (count + next.size() > maxBoneNodes) {
+            const auto isEnd = [&](int record) { return children[record].empty(); };
+            std::erase_if(next, isEnd);
+            for (const int record : level) std::erase_if(children[record], isEnd);
+        }
         if (count + next.size() > maxBoneNodes) break;
         for (const int record : level) kept[record] = children[record];
         level = std::move(next);

@@ -275,6 +275,8 @@ TEST(PcbSkeleton, WhatDoesNotFitMovesWithItsNearestAncestor) {
         {"two hands", 22, [](int node) { return node < 20 ? node - 1 : 19; }, 22, 21},
         {"a level that is too large", 33, [](int node) { return node < 20 ? node - 1 : 19; }, 20,
          19},
+        {"an arm and a hand beside 13 bones of the face", 34,
+         [](int node) { return node < 20 ? node - 1 : 18 + node / 33; }, 21, 20},
         {"too many children", 21, [](int node) { return node ? 0 : -1; }, 17, 0},
         {"a loop beside the root", 3, [](int node) { return node ? 3 - node : -1; }, 1, 0},
         {"a branch before a brother's", 6,
