@@ -127,11 +127,16 @@ struct Writer {
 
 std::string configPath() { return programFolder() + "/korvane.cfg"; }
 
-Settings settingsIn(std::string_view text) {
-    Settings found;
-    found.textureDirectory = programFolder() + "/textures";
-    found.objectsDirectory = programFolder() + "/modelisation";
-    found.wallpaperPath = programFolder() + "/background.jp2";
+Settings firstSettings() {
+    Settings first;
+    first.textureDirectory = programFolder() + "/textures";
+    first.objectsDirectory = programFolder() + "/modelisation";
+    first.wallpaperPath = programFolder() + "/background.jp2";
+    return first;
+}
+
+// Lines that are missing leave the rest as it is.
+Settings settingsIn(std::string_view text, Settings found) {
     size_t position = 0;
     for (const Line& line : lines) {
         const auto read = readTextLine(text, position);
@@ -163,19 +168,19 @@ RecentFiles recentFilesBesides(const RecentFiles& inFile) {
 } // namespace
 
 Result<void> readConfigFile() {
-    settings = known = settingsIn("");
+    settings = known = firstSettings();
     firstRunFlag = !isRegularFile(configPath());
     if (firstRunFlag) return writeConfigFile();
 
     const auto file = readFile(configPath());
     if (!file) return file.refusal();
-    settings = known = settingsIn(textOfBytes(*file));
+    settings = known = settingsIn(textOfBytes(*file), known);
     return {};
 }
 
 Result<void> writeConfigFile() {
     const auto file = readFile(configPath());
-    Settings inFile = file ? settingsIn(textOfBytes(*file)) : settings;
+    Settings inFile = file ? settingsIn(textOfBytes(*file), settings) : settings;
     inFile.recentFiles = recentFilesBesides(inFile.recentFiles);
     std::string text;
     for (const Line& line : lines) {

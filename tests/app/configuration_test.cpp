@@ -98,6 +98,20 @@ TEST_F(Configuration, WhatAnotherCopyOfTheProgramHasWrittenMeanwhileStays) {
     EXPECT_EQ(settings.recentFiles, (std::array<std::string, 6>{"cave", "tower", "maze", "old"}));
 }
 
+TEST_F(Configuration, NothingIsLostWhenSomethingElseHasEmptiedTheFile) {
+    ASSERT_TRUE(readConfigFile());
+    settings.panelColorG = 9;
+    settings.textureDirectory = "/my pictures";
+    settings.recentFiles = {"old"};
+    ASSERT_TRUE(writeConfigFile());
+    const std::string whole = file();
+    for (const size_t left : {size_t(0), whole.find("backups")}) {
+        ASSERT_TRUE(writeFile(path, bytesOfText(whole.substr(0, left))));
+        ASSERT_TRUE(writeConfigFile());
+        EXPECT_EQ(file(), whole);
+    }
+}
+
 TEST_F(Configuration, ACopiedFolderUsesItsOwnFiles) {
     ASSERT_TRUE(readConfigFile());
     settings.recentFiles = {folder + "/modelisation/level.hov", folder + "2/other.hov"};
