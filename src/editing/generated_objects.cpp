@@ -84,7 +84,8 @@ DialogTemplate generatedParametersTemplate(const ShapeNumbers& shape) {
                         .columns = 3},
                        {.controls = {{CONTROL_TEXT, 0,
                                       "All numbers are whole. \"Scale\" makes smaller steps.\n"
-                                      "Dimension X of a round shape is its radius."},
+                                      "Dimension X of a round shape is its radius.\n"
+                                      "Stairs: twice X long, Y of headroom, Parameter / 2 high."},
                                      {CONTROL_CHECKBOX, askEachTimeBox, "Ask each times"}}}},
             .buttons = {{apply, "Apply"}, {forget, "Forget"}, {restoreDefaults, "Default"}}};
 }

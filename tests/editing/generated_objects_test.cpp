@@ -69,7 +69,8 @@ TEST_F(GeneratedObjects, NumbersWithoutUseForTheShapeAreGrey) {
              {CommandId::createSphere, placeAtCenter, "nx----"},
              {CommandId::createSphere, placeOnGround, "nxy---"}, // its place goes by the height
              {CommandId::createCylinder, placeAtCenter, "nxy---"},
-             {CommandId::createTurningStairs, placeAtCenter, "nxyzpd"}}) {
+             {CommandId::createStairs, placeAtCenter, "nxyzp-"},
+             {CommandId::createTurningStairs, placeAtCenter, "n-yzpd"}}) {
         generatedObjectParams = {.application = placement, .askEachTime = true};
         std::string found = "nxyzpd";
         user = [&](QWidget& dialog) {
