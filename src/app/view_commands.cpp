@@ -66,6 +66,7 @@ public:
     Result<void> use() const {
         if (distance_ <= 0) return notDone();
         editor.cameraDistance = std::max(distance_, nearestCamera());
+        endOrbitOverTheTop();
         return {};
     }
 

@@ -89,6 +89,14 @@ void turnOrbitCamera(Vec3 toEye) {
     if (level != 0) editor.cameraYaw = toCameraAngle(std::atan2(double(toEye.x), double(toEye.z)));
 }
 
+void endOrbitOverTheTop() {
+    constexpr int halfTurn = cameraFullTurn / 2;
+    const int pitch = editor.cameraPitch % cameraFullTurn;
+    if (std::abs(std::abs(pitch) - halfTurn) >= halfTurn / 2) return;
+    editor.cameraPitch = (pitch < 0 ? -halfTurn : halfTurn) - pitch;
+    editor.cameraYaw += halfTurn;
+}
+
 void keepViewForPicks() {
     const Vec3 target = editor.cameraTarget;
     editor.offsetOfPicks = {};

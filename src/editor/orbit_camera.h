@@ -20,6 +20,9 @@ void updateOrbitCamera();
 // or below, the scene stays turned as it was.
 void turnOrbitCamera(Vec3 toEye);
 
+// After a way over the top, a drag upwards would lead down. The camera stays where it is.
+void endOrbitOverTheTop();
+
 // Another object is current now, but the view stands still until the multiple selection ends.
 void keepViewForPicks();
 

@@ -612,6 +612,23 @@ TEST_F(ObjectCommands, FitSceneShowsFarObjects) {
     EXPECT_GT(editor.cameraDistance, lengthVec3(far.position));
 }
 
+TEST_F(ObjectCommands, AfterFitSceneADragUpwardsLeadsUpwards) {
+    box(world, kindPlain);
+    settle();
+    const auto way = [] {
+        updateOrbitCamera();
+        return normalizeVec3(editor.cameraEye - editor.cameraTarget);
+    };
+    for (const int pitch : {-200, -1500, 1500, 2048, -2900, 3500}) {
+        editor.cameraPitch = pitch;
+        const Vec3 before = way();
+        runCommand(Id::fitScene);
+        EXPECT_LT(lengthVec3(way() - before), 1e-3f) << pitch;
+        editor.cameraPitch -= 40;
+        EXPECT_LT(way().y, before.y) << pitch;
+    }
+}
+
 // In steps that suit both the object and the way to it.
 TEST_F(ObjectCommands, TheWheelComesNearAndGetsAwayInAFewNotches) {
     constexpr int closer = 120, away = -120;
