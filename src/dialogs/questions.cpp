@@ -104,14 +104,16 @@ std::optional<Colour> askColour(const std::string& title, Colour start, const st
         [&](const Dialog& dialog) { return colourOf(dialog, start.alpha); });
 }
 
-std::optional<LightParameters> askLightParameters(int lightNumber, LightParameters start) {
-    const DialogTemplate question{
+std::optional<LightParameters> askLightParameters(int lightNumber, LightParameters start,
+                                                  const std::string& note) {
+    DialogTemplate question{
         "Light parameters",
         {{.controls = {{CONTROL_LABEL, lightName, "Light n\xB0" + std::to_string(lightNumber)}}},
          colourGroup(),
          {"Attenuation",
           {{CONTROL_SLIDER, questionAttenuation, "Att", 0, maxAttenuation * attenuationSteps},
            {CONTROL_LABEL, questionValue}}}}};
+    addNote(question, note);
     const auto attenuationOf = [](const Dialog& dialog) {
         return float(dialog.value(questionAttenuation)) / attenuationSteps;
     };

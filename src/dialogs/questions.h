@@ -54,7 +54,8 @@ struct LightParameters {
     float attenuation = 0; // 0 to 4
 };
 
-std::optional<LightParameters> askLightParameters(int lightNumber, LightParameters start);
+std::optional<LightParameters> askLightParameters(int lightNumber, LightParameters start,
+                                                  const std::string& note = {});
 
 struct TextQuestion {
     std::string title;

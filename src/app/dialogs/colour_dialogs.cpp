@@ -12,6 +12,8 @@ namespace {
 
 constexpr auto countsTwice = "The lit view doubles this light: 128 shows a texture as it is, and "
                              "more turns pale ones white.";
+constexpr auto isStrongNearby = "Near a lamp, textures turn white: a small room needs half of the "
+                                "colour that lamps begin with.";
 
 Result<void> editColour(const char* title, std::array<float, 4> SceneSettings::*setting,
                         const char* note = "") {
@@ -38,7 +40,7 @@ Result<void> showDayLightColourDialog() {
 }
 
 Result<void> showLightColourDialog() {
-    return editColour("Light color", &SceneSettings::lightColor);
+    return editColour("Light color", &SceneSettings::lightColor, isStrongNearby);
 }
 
 Result<void> showLightParametersDialog() {
@@ -46,7 +48,8 @@ Result<void> showLightParametersDialog() {
     if (!light) return needsLamp();
     const int number = editor.currentLightIndex;
     const auto [red, green, blue] = light->colour;
-    const auto chosen = askLightParameters(number, {{red, green, blue}, light->attenuation});
+    const auto chosen =
+        askLightParameters(number, {{red, green, blue}, light->attenuation}, isStrongNearby);
     if (!chosen) return notDone();
     Light& changed = changeLight(number);
     changed.colour = {chosen->colour.red, chosen->colour.green, chosen->colour.blue};
