@@ -194,7 +194,8 @@ Result<void> runExportCommand(CommandId id) {
     ExportQuestion question = row->question;
     if (row->hasPictureSize) question.note = noteOnPictures(question.isStill);
     if (question.isStill || id == Id::movieRayCast)
-        question.note += "\nRays do not look through glass. .MOVIE Rendering and F9 do.";
+        question.note += "\nRays do not look through glass. .MOVIE Rendering does: without keys, "
+                         "\"Save as sequence\" gives one PNG file.";
     if (row->framesPerKey) question.note += '\n' + noteOnKeys(row->framesPerKey());
     if (question.extension == "movie")
         question.note += "\nFFmpeg makes a video of it, which every player shows: see \"?\", "
