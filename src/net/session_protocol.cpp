@@ -178,9 +178,12 @@ void SessionProtocol::dropMember(int id) {
     removeMember(id);
     if (!members.isServer) return;
     if (!rules_.relayMode) queueForAll({DISABLE, idsAsPayload({id})});
+    if (!members.allConnected) tellIfAllConnected(); // the others may have waited only for that one
+}
 
-    // The others may have waited only for that one.
-    if (!members.allConnected && areAllNamesKnown() && areAllPresent()) tellAllConnected();
+// Also behind each name: who is told them one by one does not ask for them.
+void SessionProtocol::tellIfAllConnected() {
+    if (areAllNamesKnown() && areAllPresent()) tellAllConnected();
 }
 
 void SessionProtocol::queueForAll(const NetMessage& message, const NetConnection* except) {
@@ -201,10 +204,12 @@ bool SessionProtocol::sendOwnName(std::string_view name) {
     own.name = name;
     own.isNamed = true;
     const Bytes id = idsAsPayload({members.ownId});
-    if (members.isServer)
+    if (members.isServer) {
         queueForAll({GETSET_NAME, id, name});
-    else
+        tellIfAllConnected();
+    } else {
         queueNetMessage(connections.front(), {GETSET_NAME, id, name});
+    }
     return true;
 }
 
@@ -311,6 +316,7 @@ std::optional<NetTime> SessionProtocol::advanceTo(NetTime now) {
         returnUntil_.reset();
         for (int id = members.peerCount - 1; id >= 0; --id)
             if (id != members.ownId && !connectionOf(id)) dropMember(id);
+        tellIfAllConnected(); // perhaps nobody was to return
     }
     if (returnUntil_) comeBackAt(*returnUntil_);
 
@@ -499,6 +505,7 @@ void SessionProtocol::tellNewName(NetConnection& of) {
     of.hasUntoldName = false;
     of.nextNameTold = now_ + nameRequestPause / 2;
     queueForAll({GETSET_NAME, idsAsPayload({of.remoteId}), members.peers[of.remoteId].name}, &of);
+    tellIfAllConnected();
 }
 
 bool SessionProtocol::onMemberCount(NetConnection&, const NetMessage& message) {

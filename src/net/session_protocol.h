@@ -113,6 +113,7 @@ private:
     bool areAllNamesKnown() const;
     bool areAllPresent() const;
     void tellAllConnected();
+    void tellIfAllConnected();
     void tellOwnNameAgain();
     void removeMember(int id);
     void dropMember(int id); // and, as the server, tells the others

@@ -271,6 +271,35 @@ TEST(SessionProtocol, AllAreConnectedWhenEachHasANameWhateverItIs) {
     EXPECT_TRUE(wires["a"].members.allConnected && wires["c"].members.allConnected);
 }
 
+TEST(SessionProtocol, AllAreConnectedInWhateverOrderTheyAreNamed) {
+    std::string order = "abc";
+    do {
+        SCOPED_TRACE(order);
+        Wires wires;
+        wires.members.emplace("a", SessionProtocol::server({}));
+        for (const char* address : {"b", "c"}) {
+            wires.members.emplace(address, SessionProtocol::client({}, "a"));
+            wires.settle();
+        }
+        for (const char address : order) {
+            EXPECT_TRUE(wires[{address}].sendOwnName("VEK"));
+            wires.settle();
+        }
+        for (const auto& [address, member] : wires.members)
+            EXPECT_TRUE(member.members.allConnected) << address;
+    } while (std::ranges::next_permutation(order).found);
+}
+
+TEST(SessionProtocol, WhoIsLeftAloneByTheServerWaitsForNobody) {
+    Wires wires;
+    for (const char* address : {"a", "b"}) wires.join(address, {});
+    wires["a"].leave();
+    wires.settle();
+    wires.members.erase("a");
+    for (int i = 0; i < 10; ++i) wires.settle();
+    EXPECT_TRUE(wires["b"].members.isServer && wires["b"].members.allConnected);
+}
+
 TEST(SessionProtocol, WhoBreaksARuleLosesItsConnectionAndNothingElseHappens) {
     const struct {
         const char* what;
