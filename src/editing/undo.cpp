@@ -43,11 +43,6 @@ struct VertexRun {
     bool operator==(const VertexRun&) const = default;
 };
 
-struct EarlierSelection {
-    SelectionState state = editor;
-    bool ofVegetals = editor.vegetalEditMode;
-};
-
 using ListLengths = std::array<size_t, 4>;
 
 ListLengths listLengths() {
@@ -64,7 +59,7 @@ bool holds(const KeptObjects& kept, const SceneObject& object, KeptOfObject need
 
 struct UndoSlot {
     UndoableCommand command;
-    EarlierSelection selection{};
+    SelectionState selection = editor;
     JournalMark journal = markJournal();
     std::vector<UndoNote> notes{};
     KeptObjects kept{};
@@ -99,15 +94,15 @@ std::optional<UndoSlot> openStep;
 uint64_t lastSerial = 0;
 
 // The user's modes stay as they are now, so the numbers count only where they name the same list.
-void restoreSelection(const EarlierSelection& earlier) {
-    if (earlier.ofVegetals && canToggle(EditMode::vegetals)) setVegetalEditMode(true);
+void restoreSelection(const SelectionState& earlier) {
+    if (earlier.vegetalEditMode && canToggle(EditMode::vegetals)) setVegetalEditMode(true);
     if (theScene.vegetals.empty()) setVegetalEditMode(false);
 
-    editor.currentLightIndex = earlier.state.currentLightIndex;
-    if (editor.vegetalEditMode == earlier.ofVegetals) {
-        setAddedObjectMode(earlier.state.addedObjectMode);
-        editor.currentObjectIndex = earlier.state.currentObjectIndex;
-        editor.secondObjectIndex = earlier.state.secondObjectIndex;
+    editor.currentLightIndex = earlier.currentLightIndex;
+    if (editor.vegetalEditMode == earlier.vegetalEditMode) {
+        setAddedObjectMode(earlier.addedObjectMode);
+        editor.currentObjectIndex = earlier.currentObjectIndex;
+        editor.secondObjectIndex = earlier.secondObjectIndex;
     }
     if (theScene.addedObjects.empty()) setAddedObjectMode(false);
     clampObjectIndexes();
@@ -225,7 +220,7 @@ Result<void> UndoableCommand::run(const SceneEdit& edit) const {
         openStep->joinsNewest = canJoinNewest() && undoSlots.front().command.serial == serial;
     }
     const size_t notesBefore = openStep->notes.size();
-    const EarlierSelection selection;
+    const SelectionState selection = editor;
     const JournalMark journal = markJournal();
 
     Result<void> done = runAsJournalEntry([&] { return runWithinMemory(edit); });

@@ -37,6 +37,7 @@ struct SelectionState {
     int currentObjectIndex = -1;
     int secondObjectIndex = -1; // of commands that need two; the one that was current before
     bool addedObjectMode = false;
+    bool vegetalEditMode = false;
     bool multipleSelectionMode = false; // which ones says `selected` of each object
     int currentLightIndex = -1;
     int pickedBoneId = -1;
@@ -60,7 +61,6 @@ struct EditModes {
     bool faceSelectionMode = false;
     bool vertexSelectionMode = false;
     bool faceCreationMode = false;
-    bool vegetalEditMode = false;
     bool lightEditMode = false;
     bool bonesEditMode = false;
     bool lightSetMode = false; // a click places a light

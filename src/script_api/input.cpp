@@ -48,17 +48,27 @@ struct HeldPointer {
     std::chrono::steady_clock::time_point end;
 };
 
+// The author may have moved the view aside. What the game itself does to it stays.
+struct GameView {
+    GameView() { editor.cameraPanOffset = {}; }
+};
+
+void circle(bool added, int number) {
+    playState<GameView>();
+    editor.vegetalEditMode = false;
+    editor.addedObjectMode = added;
+    editor.currentObjectIndex = number;
+}
+
 void focus(ScriptCall& call) {
-    if (!checkedWorldObject(call, 0)) return;
-    editor.addedObjectMode = false;
-    editor.currentObjectIndex = call[0].intValue;
+    if (checkedWorldObject(call, 0)) circle(false, call[0].intValue);
 }
 
 void focusAdded(ScriptCall& call) {
     playback.cameraAddedIndex = playback.targetAddedIndex = -1;
     if (!checkedAddedObject(call, 0)) return;
-    editor.addedObjectMode = true;
-    editor.currentObjectIndex = playback.focusAddedIndex = call[0].intValue;
+    playback.focusAddedIndex = call[0].intValue;
+    circle(true, playback.focusAddedIndex);
 }
 
 void cameraAdded(ScriptCall& call) { playback.cameraAddedIndex = call[0].intValue; }

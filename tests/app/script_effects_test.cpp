@@ -209,16 +209,22 @@ TEST_F(ScriptEffects, AThingOutOfThePhysicsStandsWhereItsPositionSaysAndElseWher
         }
 }
 
-TEST_F(ScriptEffects, TheFocusGoesWithAFallingBody) {
+TEST_F(ScriptEffects, TheFocusGoesWithAFallingBodyWhateverTheAuthorWasAt) {
     build({100, -40, 70});
+    theScene.vegetals.emplace_back();
+    editor.vegetalEditMode = true;
+    editor.cameraPanOffset = {8, 0, 0};
     script("addFixedObject(0); createEnvPhysic(0); addProp(0,0); propDynamic(0);"
            "setParam(CAMERA,OFF); FocusAdded(0);",
            "calculateEnvPhysic(0,50);");
-    SteppedPlay play(1);
-    while (play.nextFrame()) {
+    {
+        SteppedPlay play(1);
+        while (play.nextFrame()) {
+        }
+        EXPECT_NEAR(placeOfCrate().y, -40.5, 0.05);
+        EXPECT_EQ(editor.cameraTarget, placeOfCrate());
     }
-    EXPECT_NEAR(placeOfCrate().y, -40.5, 0.05);
-    EXPECT_EQ(editor.cameraTarget, placeOfCrate() + editor.cameraPanOffset);
+    EXPECT_TRUE(editor.vegetalEditMode && editor.cameraPanOffset == (Vec3{8, 0, 0}));
 }
 
 // The red of what the camera circles, the green of the second object, their edges and axes.
