@@ -130,9 +130,20 @@ std::optional<FlowRule> currentRule() {
     return FlowRule{line.substr(0, colon), line.substr(colon + 1)};
 }
 
+// "GOBACK" does not name "GO" where both are actions.
+bool isNamed(const std::string& action, std::string_view text) {
+    if (!containsSubstring(text, action)) return false;
+    std::string rest(text);
+    for (const auto& [longer, number] : flow().flowActions)
+        if (longer != action && containsSubstring(longer, action))
+            for (size_t at = rest.find(longer); at != rest.npos; at = rest.find(longer, at + 1))
+                rest.replace(at, longer.size(), 1, '\n');
+    return containsSubstring(rest, action);
+}
+
 int32_t lastActionNamed(const FlowRule& rule, int32_t otherwise) {
     for (const FlowAction& action : flow().flowActions)
-        if (containsSubstring(rule.actions, action.text)) otherwise = action.number;
+        if (isNamed(action.text, rule.actions)) otherwise = action.number;
     return otherwise;
 }
 
@@ -162,19 +173,22 @@ int32_t testString(ScriptCall& call) {
     return flow().currentLine && containsSubstring(*flow().currentLine, call[0].string);
 }
 
-// "P1" is not found in "P10".
-bool holdsTag(const std::string& text, const std::string& tag) {
-    for (size_t at = text.find(tag); at != text.npos; at = text.find(tag, at + 1))
-        if (!isDigit(text[at + tag.size()])) return true;
+// "P1" is not found in "P10", and in "STOP1" only `withinWords`.
+bool holdsTag(const std::string& text, const std::string& tag, bool withinWords) {
+    for (size_t at = text.find(tag); at != text.npos; at = text.find(tag, at + 1)) {
+        const bool isWithin = at > 0 && isLetter(text[at - 1]) && isLetter(tag[0]);
+        if (!isDigit(text[at + tag.size()]) && (withinWords || !isWithin)) return true;
+    }
     return false;
 }
 
 int32_t getAddedTag(ScriptCall& call) {
     const std::string tag = call[0].string + std::to_string(call[1].intValue);
-    for (int i = theScene.addedObjectCount() - 1; i >= 0; --i)
-        if (const Object* object = addedObjectWithText(i);
-            object && isTagObject(*object) && holdsTag(object->text, tag))
-            return i;
+    for (const bool withinWords : {false, true})
+        for (int i = theScene.addedObjectCount() - 1; i >= 0; --i)
+            if (const Object* object = addedObjectWithText(i);
+                object && isTagObject(*object) && holdsTag(object->text, tag, withinWords))
+                return i;
     return -1;
 }
 

@@ -149,14 +149,25 @@ const ObjectList& objectsOf(TrackKind kind) {
     return kind == TrackKind::bones ? theScene.worldObjects : theScene.addedObjects;
 }
 
+bool canPose(const SceneObject& object, TrackKind kind) {
+    return kind == TrackKind::bones ? object.skeleton.has_value() : !object.morphFrames.empty();
+}
+
+// "MAN" is the man, and the last woman only without him.
+int findPosed(TrackKind kind, std::string_view name) {
+    const ObjectList& objects = objectsOf(kind);
+    int found = -1;
+    for (int i = int(objects.size()) - 1; i >= 0; --i) {
+        if (objects[i]->name == name && canPose(*objects[i], kind)) return i;
+        if (found < 0 && containsSubstring(objects[i]->name, name)) found = i;
+    }
+    return found;
+}
+
 template <TrackKind kind>
 void resetPoses(TrackRecord& track, const ScriptCall& call) {
-    const ObjectList& objects = objectsOf(kind);
     track.kind = kind;
-    track.objectIndex = int(objects.size()) - 1;
-    while (track.objectIndex >= 0 &&
-           !containsSubstring(objects[track.objectIndex]->name, call[1].string))
-        --track.objectIndex;
+    track.objectIndex = findPosed(kind, call[1].string);
     if (track.objectIndex < 0)
         tellScriptFault(call,
                         formatted("no %s object has \"%s\" in its name",

@@ -82,6 +82,10 @@ TEST_F(ScriptBuiltins, GiveWhatTheSceneHolds) {
          "addAction(5,\"SWING\"); addCondition(\"[door]\"); addCondition(\"NEAR\");"
          "PARAMETER1=testCase(); addCondition(\"KEY\"); PARAMETER1=PARAMETER1*10+testCase();",
          5},
+        {"setScriptAdded(0); getNbLine(); setLine(0); resetConditions(); addCondition(\"INIT\");"
+         "resetActions(); addAction(3,\"OPEN\"); addAction(4,\"PEN\"); PARAMETER1=testCase();"
+         "resetActions(); addAction(4,\"PEN\"); PARAMETER1=PARAMETER1*10+testCase();",
+         34},
         {"int a[4]; int b[4]; setMemi(getVariableIndex(\"a\"),1,6,99);"
          "copyMemory(getPtr(\"b\"),0,getPtr(\"a\"),0,2); PARAMETER1=b[0]+b[1]+a[3];",
          12},
@@ -110,15 +114,18 @@ TEST_F(ScriptBuiltins, GiveWhatTheSceneHolds) {
               10);
 }
 
-TEST_F(ScriptBuiltins, ATagIsFoundByItsWholeNumber) {
-    for (const char* text : {"P1", "P10 Q1"}) {
+TEST_F(ScriptBuiltins, ATagIsFoundByItsWholeName) {
+    for (const char* text : {"P1", "P10 Q1", "STOP1"}) {
         Object tag = buildScriptBoxMesh(1, 1, 1);
         tag.name = "TAG";
         tag.text = text;
         ASSERT_TRUE(appendObject(theScene.addedObjects, std::move(tag)));
     }
-    for (const auto& [arguments, number] :
-         {std::pair{"\"P\",1", 1}, {"\"P\",10", 2}, {"\"Q\",1", 2}, {"\"P\",2", -1}})
+    for (const auto& [arguments, number] : {std::pair{"\"P\",1", 1},
+                                            {"\"P\",10", 2},
+                                            {"\"Q\",1", 2},
+                                            {"\"P\",2", -1},
+                                            {"\"TOP\",1", 3}})
         EXPECT_EQ(play(formatted("PARAMETER1=getAddedTag(%s);", arguments)), number) << arguments;
 }
 
@@ -132,6 +139,30 @@ TEST_F(ScriptBuiltins, AnObjectIsVisibleOnlyBeforeTheEye) {
     editor.cameraRenderParam = false;
     EXPECT_EQ(seenAt(1), 1);
     EXPECT_EQ(seenAt(-1), 0);
+}
+
+TEST_F(ScriptBuiltins, ATrackMovesTheFigureOfThisNameBeforeThoseThatHaveItInTheirs) {
+    for (const char* name : {"MAN", "WOMAN", "MAN"}) {
+        Object figure = buildScriptBoxMesh(1, 1, 1);
+        figure.name = name;
+        SceneObject& made = **appendToScene(theScene.worldObjects, std::move(figure));
+        if (theScene.worldObjectCount() < 4) made.skeleton.emplace().bones.resize(1);
+    }
+    for (const auto& object : theScene.worldObjects)
+        if (object->skeleton) object->skeleton->bones[0].eulerKeys[2] = {0, 40, 0};
+    const auto turnOf = [](int number) {
+        return theScene.worldObjects[number]->skeleton->bones[0].eulerRotation.y;
+    };
+    for (const auto& [name, moved] : {std::pair("MAN", 1), {"OMA", 2}}) {
+        theScene.sceneScript = formatted("void OPEN() { resetBonesAnim(0,\"%s\",1);"
+                                         "setBonesAnim(0,0,4,2,2,0); }\n"
+                                         "void LOOP() { playAnim(0,1); }",
+                                         name);
+        SteppedPlay play(1);
+        ASSERT_TRUE(play.nextFrame());
+        EXPECT_EQ(turnOf(moved), 40) << name;
+        EXPECT_EQ(turnOf(3 - moved), 0) << name;
+    }
 }
 
 TEST_F(ScriptBuiltins, TracksPoseBonesAndMorphsUntilThePlayEnds) {
