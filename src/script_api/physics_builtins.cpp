@@ -172,7 +172,9 @@ void addProp(ScriptCall& call) {
     playback.objectPropIndex[call[1].intValue] = made ? call[0].intValue : noProp;
     if (!made) return tellScriptFault(call, made.reason());
     object->matrixMode = 0; // it stands where its new body does
-    if (environment) addPropToEnvPhysic(environment->physics, object->prop);
+    if (environment) return addPropToEnvPhysic(environment->physics, object->prop);
+    tellScriptFault(call, "world object " + std::to_string(call[0].intValue) +
+                              " has no environment yet, so the body stays where it is");
 }
 
 void delProp(ScriptCall& call) {

@@ -255,13 +255,15 @@ TEST_F(ScriptBuiltins, EveryPlayTellsWhyTheScriptDoesNotRun) {
     EXPECT_EQ(toldAtStart(), "");
     ASSERT_TRUE(runUndoable("keys", [] { return allocateAnimationKeys(0); }));
     EXPECT_TRUE(toldAtStart().starts_with("Nothing moves"));
-    theScene.sceneScript =
-        "int a[2]; void OPEN() { Focus(7); a[2]=1; }\nvoid LOOP() { retrun 1; Focus(0); }";
+    theScene.sceneScript = "int a[2]; void OPEN() { Focus(7); addProp(0,0); a[2]=1; }\n"
+                           "void LOOP() { retrun 1; Focus(0); }";
     for (int round = 0; round < 2; ++round) {
         const std::string told = toldAtStart();
         EXPECT_TRUE(told.starts_with("LOOP runs only in a scene with keys")) << told;
         EXPECT_PRED_FORMAT2(testing::IsSubstring, "1 warning. In line 2, \"retrun 1\"", told);
         EXPECT_PRED_FORMAT2(testing::IsSubstring, "Focus: there is no world object 7", told);
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, "addProp: world object 0 has no environment",
+                            told);
         EXPECT_PRED_FORMAT2(testing::IsSubstring, "subscript 2 of 2 elements", told);
     }
     startAnimationPlayback();
