@@ -6,6 +6,7 @@
 #include "core/enclosure.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/short_list.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/object_kind_commands.h"
@@ -77,10 +78,17 @@ Result<void> setCurrentObjectAttribute(uint32_t kind) {
     return {};
 }
 
-void tellWhenInsideOut(const SceneObject& object) {
-    if (!editor.addedObjectMode && object.attribute != kindInterior &&
-        showsItsInside(object, false))
-        remark("The object is inside out now. \"Invert Normals\" (Ctrl+5) turns it.");
+void tellWhenInsideOut(const std::vector<const SceneObject*>& changed) {
+    std::vector<std::string> names;
+    for (const SceneObject* object : changed)
+        if (!editor.addedObjectMode && object->attribute != kindInterior &&
+            showsItsInside(*object, false))
+            names.push_back(describe(*object));
+    if (names.empty()) return;
+    if (changed.size() == 1)
+        return remark("The object is inside out now. \"Invert Normals\" (Ctrl+5) turns it.");
+    remark("Inside out now: " + shortList(names) +
+           ". \"Invert Normals\" (Ctrl+5) turns all that is selected.");
 }
 
 CurrentObjectInfo formatCurrentObjectInfo() {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "editing/macro_language.h"
 
@@ -23,7 +24,7 @@ Result<void> setCurrentObjectEnvironment(uint8_t value);
 Result<void> setCurrentObjectAttribute(uint32_t kind);
 
 // After that, of a body: a room shows the one side of its faces, all else in the world the other.
-void tellWhenInsideOut(const SceneObject& object);
+void tellWhenInsideOut(const std::vector<const SceneObject*>& changed);
 
 struct CurrentObjectInfo {
     std::string name = "NULL";

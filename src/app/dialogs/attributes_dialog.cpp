@@ -157,7 +157,7 @@ private:
                 letKeysFollowPivot(object_, object_.position, rotation);
         }
         if (!added_) giveSkinnedObjectASkeleton(object_);
-        if (object_.attribute != kindBefore_) tellWhenInsideOut(object_);
+        if (object_.attribute != kindBefore_) tellWhenInsideOut({&object_});
         dialog.end(button);
     }
 

@@ -22,14 +22,17 @@ Result<void> chooseKind(uint32_t kind) {
         const bool isNew = currentObject() && currentObject()->attribute != kind;
         const Result<void> done = setCurrentObjectAttribute(kind);
         if (done && endsMirroring) return setCurrentObjectEnvironment(0);
-        if (done && isNew) tellWhenInsideOut(*currentObject());
+        if (done && isNew) tellWhenInsideOut({currentObject()});
         return done;
     }
+    std::vector<const SceneObject*> changed;
     for (SceneObject* object : objectsToEdit())
         if (checkKindFits(*object, kind)) {
+            if (object->attribute != kind) changed.push_back(object);
             changeMesh(*object).attribute = kind;
             if (endsMirroring) object->envMapping = 0;
         }
+    tellWhenInsideOut(changed);
     return {};
 }
 

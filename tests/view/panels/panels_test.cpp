@@ -435,6 +435,15 @@ TEST_F(PanelTest, AnObjectIsCalledInsideOutAtThePressThatMakesItSo) {
         << editor.viewMessageText;
     press(title, "Empty");
     EXPECT_EQ(editor.viewMessageText, "SET KIND");
+
+    ASSERT_TRUE(appendObject(theScene.worldObjects, buildTexturedBoxMesh(4, 4, 4)).ok());
+    ASSERT_TRUE(appendObject(theScene.worldObjects, buildScriptBoxMesh(4, 4, 4)).ok());
+    editor.multipleSelectionMode = true;
+    for (const auto& object : theScene.worldObjects) object->selected = true;
+    press(title, "Plain");
+    EXPECT_TRUE(editor.viewMessageText.starts_with(
+        "SET KIND\nInside out now: object 0 \"OBJ\", object 2 \"OBJ\"."))
+        << editor.viewMessageText;
 }
 
 TEST_F(PanelTest, SettingsComeFromTheirOwnersAndGoThere) {
