@@ -37,12 +37,12 @@ using Groups = std::vector<const ModelGroup*>;
 // --- Meshes -------------------------------------------------------------------------------------
 
 // Also beside what was last opened.
-ModelTextureSlots texturesOf(const ModelChoice& choice, bool replacesWhite) {
+ModelTextureSlots texturesOf(const ModelChoice& choice) {
     if (!choice.importTextures)
         return {std::vector<int16_t>(choice.model.textures.size()), {}}; // all white
     const std::string folders[]{folderOf(choice.path), browserFolder};
     if (!choice.model.textures.empty()) noteLastAction(); // Undo leaves them in the scene
-    return loadModelTextures(theScene, choice.model, folders, replacesWhite);
+    return loadModelTextures(theScene, choice.model, folders);
 }
 
 // Makes objects of the groups of one model.
@@ -231,8 +231,7 @@ Result<std::string> takeIntoScene(const ModelChoice& choice, const ImportOptions
     if (!groups) return groups.refusal();
     labelOpenStep(options.asAdded ? "create added" : "add world");
     theScene.lightingShown = false;
-    const MeshMaker maker{choice, texturesOf(choice, arrival == Arrival::chosen),
-                          options.preserveTextureIndices};
+    const MeshMaker maker{choice, texturesOf(choice), options.preserveTextureIndices};
     const Result<void> done =
         choice.model.isFrameModel ? appendAsOne(makeFigure(maker), options.asAdded)
         : options.mergeIntoOne    ? appendAsOne(maker.merge(*groups), options.asAdded)
@@ -357,7 +356,7 @@ Result<std::string> loadBankObject(int place, const ModelChoice& choice, bool al
     if (size_t(place) >= editor.primitiveParams.size()) return notDone();
     const auto groups = chosenGroups(choice, true, nullptr);
     if (!groups) return groups.refusal();
-    const MeshMaker maker{choice, texturesOf(choice, false)};
+    const MeshMaker maker{choice, texturesOf(choice)};
     auto object = maker.merge(*groups);
     if (!object) return object.refusal();
     object->name = "OBJ";

@@ -19,11 +19,6 @@
 namespace korvane {
 namespace {
 
-std::optional<int> slotForPicture(const Scene& scene, bool replacesWhite) {
-    if (replacesWhite && scene.textureSlots[0].isWhite) return 0;
-    return findFreeTextureSlot(scene);
-}
-
 int createModelTexture(RenderDevice& device, const PixelImage& image) {
     const int width = int(image.width), height = int(image.height);
     return createTextureFromImage(device, image.hasAlpha ? alphaTexture : opaqueTexture, width,
@@ -76,7 +71,7 @@ std::string findPicture(const std::string& stored, std::span<const std::string> 
 } // namespace
 
 ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
-                                    std::span<const std::string> folders, bool replacesWhite) {
+                                    std::span<const std::string> folders) {
     ModelTextureSlots made{std::vector<int16_t>(model.textures.size()), {}};
     std::map<std::string, std::string> pathOfStored;       // each is looked for once
     std::map<std::string, int16_t> slotOfPicture{{"", 0}}; // the white texture has no name
@@ -91,7 +86,7 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
         if (isNew) {
             if (path.empty()) {
                 missing.push_back(name);
-            } else if (const auto slot = slotForPicture(scene, replacesWhite); !slot) {
+            } else if (const auto slot = findFreeTextureSlot(scene); !slot) {
                 withoutSlot.push_back(name);
             } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, path); !loaded) {
                 made.report += loaded.reason() + '\n';

@@ -14,10 +14,9 @@ struct ModelTextureSlots {
 };
 
 // Loads them from the first of the folders that has such a picture, or else from where the model
-// says. `replacesWhite` lets the first take the place of the scene's white texture.
+// says. The white texture stays: the scene or the model may have something white.
 ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
-                                    std::span<const std::string> folders,
-                                    bool replacesWhite = false);
+                                    std::span<const std::string> folders);
 
 // The mesh of a group as an added object shows it. With `keepsNumbers` the numbers of the materials
 // are those of texture slots.

@@ -258,6 +258,15 @@ TEST_F(ModelImport, PicturesAreFoundBesideTheModelOrNamed) {
                         theScene.textureSlots[box.faces[1].texture].fileName);
 }
 
+// Each new object is white, and so are parts of many models.
+TEST_F(ModelImport, WhatIsWhiteStaysWhiteBesideThePicturesOfAModel) {
+    put("oak.png", *readFile(folder + "/textures/planks.png"));
+    pickAndImport("box.3ds", {"All", "Import Textures"});
+    EXPECT_TRUE(theScene.textureSlots[0].isWhite);
+    EXPECT_EQ(theScene.worldObjects.at(0)->faces[0].texture, 0);
+    EXPECT_EQ(theScene.worldObjects[0]->faces[1].texture, 1);
+}
+
 TEST_F(ModelImport, WhatIsRefusedChangesNothing) {
     user.expectMessage("cut.x");
     openFile(put("cut.x", fileX("7;")));
