@@ -45,6 +45,16 @@ Bytes overglowPixels(const TextureSlot& slot) {
     return pixels;
 }
 
+bool isSeenThrough(const PixelImage& image) {
+    for (size_t i = 3; image.hasAlpha && i < image.pixels.size(); i += 4)
+        if (image.pixels[i] != 255) return true;
+    return false;
+}
+
+void setAlpha(Bytes& pixels, uint8_t alpha) {
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = alpha;
+}
+
 // Takes a slot over when its picture can be decoded.
 Result<void> fillSlot(Scene& scene, int number, TextureSlot filled) {
     if (const auto decoded = decodePicture(filled); !decoded) return decoded;
@@ -87,7 +97,8 @@ PixelImage imageOfSlot(const TextureSlot& slot) {
     image.pixels = slot.pixels;
     image.width = slot.width;
     image.height = slot.height;
-    image.hasAlpha = slot.hasAlpha;
+    image.hasAlpha = slot.storesAlpha;
+    if (slot.storesAlpha && !slot.hasAlpha) setAlpha(image.pixels, 255);
     return image;
 }
 
@@ -104,14 +115,12 @@ Result<void> decodePicture(TextureSlot& slot) {
     if (!image->damage.empty()) return refused(image->damage);
     if (!image->hasPixels()) return refused("the picture is empty");
     expandGrey(*image);
-    if (!image->hasAlpha) {
-        const auto alpha = static_cast<uint8_t>(slot.opacity * 255 / 100);
-        for (size_t i = 3; i < image->pixels.size(); i += 4) image->pixels[i] = alpha;
-    }
+    slot.storesAlpha = image->hasAlpha;
+    slot.hasAlpha = isSeenThrough(*image);
+    if (!slot.hasAlpha) setAlpha(image->pixels, static_cast<uint8_t>(slot.opacity * 255 / 100));
     slot.pixels = std::move(image->pixels);
     slot.width = image->width;
     slot.height = image->height;
-    slot.hasAlpha = image->hasAlpha;
     return {};
 }
 

@@ -93,15 +93,22 @@ TEST_F(Textures, TakeTheirAlphaFromThePictureOrTheOpacity) {
         int opacity;
         std::array<uint8_t, 4> pixel;
         bool alphaTexture;
-    } cases[]{{"opaque", picture(4, 4, {248, 0, 0, 3}), 100, {248, 0, 0, 255}, false},
-              {"half", picture(4, 4, {248, 0, 0, 3}), 50, {248, 0, 0, 127}, true},
-              {"own alpha", translucent(picture(4, 4, {201, 7, 9, 77})), 50, {201, 7, 9, 77}, true},
-              {"grey", grey(4, 4, 136), 100, {136, 136, 136, 255}, false}};
+    } cases[]{
+        {"opaque", picture(4, 4, {248, 0, 0, 3}), 100, {248, 0, 0, 255}, false},
+        {"half", picture(4, 4, {248, 0, 0, 3}), 50, {248, 0, 0, 127}, true},
+        {"own alpha", translucent(picture(4, 4, {201, 7, 9, 77})), 50, {201, 7, 9, 77}, true},
+        {"clear nowhere", translucent(picture(4, 4, {201, 7, 9, 255})), 50, {201, 7, 9, 127}, true},
+        {"grey", grey(4, 4, 136), 100, {136, 136, 136, 255}, false}};
     for (const auto& c : cases) {
         const auto slot = loadTextureFile(theScene, save(c.image), {.opacity = c.opacity});
         ASSERT_TRUE(slot.ok()) << slot.reason();
         EXPECT_EQ(firstPixel(*slot), c.pixel) << c.what;
         EXPECT_EQ(deviceTextureHasAlpha(*slot), c.alphaTexture) << c.what;
+
+        reuploadTextureSlot(theScene, *slot); // as after painting
+        EXPECT_EQ(firstPixel(*slot), c.pixel) << c.what;
+        ASSERT_TRUE(buildTextureFromSlot(theScene, *slot, {.opacity = 20}));
+        EXPECT_EQ(firstPixel(*slot)[3], c.pixel[3] == 77 ? 77 : 51) << c.what;
     }
 }
 

@@ -27,7 +27,8 @@ struct TextureSlot {
     Bytes pixels; // R, G, B, A; rows from the top
     uint32_t width = 0;
     uint32_t height = 0;
-    bool hasAlpha = false; // the picture brought its own alpha
+    bool hasAlpha = false;    // the picture brought its own alpha
+    bool storesAlpha = false; // or a channel for it that is opaque everywhere
 
     uint8_t opacity = 0; // percent
     uint8_t overglowMode = overglowFourthPower;
