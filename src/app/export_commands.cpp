@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "app/dialogs/export_dialog.h"
 #include "app/editor_windows.h"
+#include "core/short_list.h"
 #include "dialogs/messages.h"
 #include "dialogs/progress_dialog.h"
 #include "editor/command_ids.h"
@@ -36,11 +38,29 @@ Written saying(const Result<void>& written, const std::string& note = {}) {
     return note;
 }
 
+// A scene file keeps no paths, so what came with one has no name. White needs none.
+std::string texturesWithoutName(const ExportedScene& scene) {
+    constexpr uint8_t white = 0xf8; // with the bits that a texture keeps
+    std::set<int> numbers;
+    for (const auto* list : {&scene.worldObjects, &scene.addedObjects})
+        for (const Object* object : *list)
+            for (const Face& face : object->faces) numbers.insert(face.texture);
+    std::vector<std::string> nameless;
+    for (const int number : numbers)
+        if (const TextureSlot* texture = scene.findTexture(number);
+            texture && texture->fileName.empty() && std::ranges::min(texture->pixels) < white)
+            nameless.push_back(std::to_string(number));
+    return nameless.empty() ? "" : "without a name for these textures: " + shortList(nameless);
+}
+
 template <ModelFormat format>
 Written writeModelOfScene(const ExportChoice& choice) {
-    const auto [worldObjects, addedObjects, textureSlots] = exportedOpenScene();
-    return saying(exportModelFile(choice.path, {worldObjects, addedObjects, textureSlots}, format,
-                                  choice.model));
+    const ExportedScene scene = exportedOpenScene();
+    const bool hasNames = storesTextureNames(format) && choice.model.exportTextureNames;
+    return saying(exportModelFile(choice.path,
+                                  {scene.worldObjects, scene.addedObjects, scene.textureSlots},
+                                  format, choice.model),
+                  hasNames ? texturesWithoutName(scene) : "");
 }
 
 Written writeErl(const ExportChoice& choice) {

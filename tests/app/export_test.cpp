@@ -2,6 +2,7 @@
 
 #include "../lighting/levels.h"
 #include "app/commands.h"
+#include "app/scene_files.h"
 #include "dialogs/file_browser.h"
 #include "editing/key_commands.h"
 #include "editing/undo.h"
@@ -11,6 +12,7 @@
 #include "player/animation_exports.h"
 #include "player/animation_script.h"
 #include "render/screen_projection.h"
+#include "scene/texture_loading.h"
 #include "support/scene_print.h"
 
 namespace korvane {
@@ -75,6 +77,19 @@ TEST_F(Export, EveryFormatWritesItsFileAndLeavesTheSceneAsItWas) {
     EXPECT_EQ(numberAt("b.movie", 5), 10u);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "10 frames, 30.0 a second", editor.viewMessageText)
         << "as long as the play of two keys";
+}
+
+TEST_F(Export, AModelTellsWhichOfItsPicturesHaveNoName) {
+    ASSERT_TRUE(loadTextureIntoSlot(theScene, 5, folder + "/textures/planks.png"));
+    theScene.worldObjects[0]->faces[0].texture = 5;
+    for (const bool isOpened : {false, true}) {
+        exportAs(CommandId::export3d, isOpened ? "opened" : "made", "Export Texture Names");
+        EXPECT_EQ(editor.viewMessageText.ends_with(".3d, without a name for these textures: 5"),
+                  isOpened)
+            << editor.viewMessageText;
+        ASSERT_TRUE(saveOpenScene(folder + "/crate.hov", {}));
+        openSceneOrBankFile(folder + "/crate.hov");
+    }
 }
 
 TEST_F(Export, WhatIsOpenedAgainGetsTheEndingByWhichItIsFound) {
