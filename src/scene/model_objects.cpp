@@ -4,6 +4,7 @@
 #include <map>
 #include <utility>
 
+#include "core/file_names.h"
 #include "core/flip.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
@@ -61,11 +62,18 @@ void setMaterialColours(RenderDevice& device, int slot, const std::array<Vec3, 3
 }
 
 // The folders in a model's names are mostly those of another machine, so the last part is looked
-// for beside the model first. Empty when the picture is not there.
+// for beside the model first. The user may have converted a picture that is not read. Empty when it
+// is not there.
 std::string findPicture(const std::string& stored, std::span<const std::string> folders) {
-    for (const std::string& folder : folders)
-        if (std::string path = folder + '/' + fileNameOf(stored); isRegularFile(path)) return path;
-    return stored.starts_with('/') && isRegularFile(stored) ? stored : "";
+    std::vector<std::string> names{fileNameOf(stored)};
+    if (stored != names[0]) names.push_back(stored);
+    if (getFileExtensionUpper(stored) != "PNG") names.push_back(filesOfPicture(names[0]).front());
+    for (const std::string& name : names)
+        for (const std::string& folder : folders)
+            if (std::string path = name.starts_with('/') ? name : folder + '/' + name;
+                isRegularFile(path))
+                return path;
+    return "";
 }
 
 } // namespace

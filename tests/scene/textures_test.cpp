@@ -308,6 +308,18 @@ TEST_F(Textures, OfAModelAreFoundWhereItWasExportedFrom) {
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "not found beside the model: gone.png", report);
 }
 
+TEST_F(Textures, OfAModelAreFoundInItsSubFoldersAndInOtherFormats) {
+    ASSERT_TRUE(makeFolder(folder + "/maps"));
+    for (const char* name : {"maps/wall.png", "maps/door.png", "roof.png"})
+        save(picture(4, 4, {200, 8, 8, 255}), name);
+    LoadedModel model;
+    for (const char* name : {"maps/wall.png", "maps\\door.png", "c:\\maps\\roof.tga", "floor.png"})
+        model.textures.push_back({.fileName = name});
+    const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder});
+    EXPECT_EQ(slots, (std::vector<int16_t>{1, 2, 3, 0}));
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "beside the model: floor.png", report);
+}
+
 TEST_F(Textures, OfAModelThatFindNoPlaceOrNoFileAreToldInTwoLines) {
     for (TextureSlot& slot : theScene.textureSlots) slot.used = true;
     LoadedModel model;
