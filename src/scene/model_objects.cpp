@@ -95,7 +95,9 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
             if (path.empty()) {
                 missing.push_back(name);
             } else if (const auto slot = findFreeTextureSlot(scene); !slot) {
-                withoutSlot.push_back(name);
+                const auto same = findTextureLike(scene, path);
+                if (!same) withoutSlot.push_back(name);
+                known->second = int16_t(same.value_or(0));
             } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, path); !loaded) {
                 made.report += loaded.reason() + '\n';
             } else {

@@ -175,6 +175,13 @@ Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path
     return {};
 }
 
+std::optional<int> findTextureLike(const Scene& scene, const std::string& path) {
+    const Result<TextureSlot> read = readTexture(path);
+    for (int slot = 0; read && slot < sceneTextureCount; ++slot)
+        if (scene.textureSlots[slot].pngBytes == read->pngBytes) return slot;
+    return {};
+}
+
 Result<void> setTextureFromImage(Scene& scene, int slot, PixelImage image) {
     if (auto valid = checkSlotNumber(slot); !valid) return valid;
     if (!image.hasPixels()) return refused("the picture is empty");

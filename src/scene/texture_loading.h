@@ -5,6 +5,7 @@
 #include <array>
 #include <functional>
 #include <map>
+#include <optional>
 
 #include "formats/images/pixel_image.h"
 #include "scene/scene.h"
@@ -28,6 +29,9 @@ bool arePicturesStill(const std::map<int, std::array<float, 3>>& pictures, const
 
 Result<void> loadTextureIntoSlot(Scene& scene, int slot, const std::string& path,
                                  const TextureLook& look = {});
+
+// The texture that has the picture of this file already.
+std::optional<int> findTextureLike(const Scene& scene, const std::string& path);
 
 // A picture that comes from no file. It is opaque but for its own alpha, and glows as new ones do.
 Result<void> setTextureFromImage(Scene& scene, int slot, PixelImage image);

@@ -327,7 +327,11 @@ TEST_F(Textures, OfAModelThatFindNoPlaceOrNoFileAreToldInTwoLines) {
         model.textures.push_back({.fileName = "wall" + std::to_string(i) + ".png"});
     for (int i = 0; i < 70; ++i)
         ASSERT_TRUE(writeFile(folder + model.textures[size_t(i)].fileName, {}));
-    const std::string report = loadModelTextures(theScene, model, std::array{folder}).report;
+    ASSERT_TRUE(loadTextureIntoSlot(theScene, 9, save(picture(4, 4, {200, 8, 8, 255}))));
+    model.textures.push_back({.fileName = "picture.png"});
+    const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder});
+    EXPECT_EQ(slots.back(), 9) << "the scene has this one already";
+    EXPECT_EQ(slots[0], 0);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "in use", report);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "wall0.png, wall1.png, ", report);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "wall70.png, wall71.png, ", report);
