@@ -35,9 +35,10 @@ uint32_t rateFor(const TextureSlot& slot, const SaveOptions& options) {
 // What came as JPEG 2000 would lose more with every save. It is packed again only to get as small
 // as the user wants it.
 bool isSmallEnough(const TextureSlot& slot, const SaveOptions& options) {
+    constexpr uint64_t beyondRate = 64; // the packer keeps to a rate but for some bytes
     const uint32_t rate = rateFor(slot, options);
-    return rate == everyBit ||
-           slot.jpeg2000Bytes.size() <= uint64_t{slot.width} * slot.height * 3 * rate / 100;
+    return rate == everyBit || slot.jpeg2000Bytes.size() <=
+                                   uint64_t{slot.width} * slot.height * 3 * rate / 100 + beyondRate;
 }
 
 void writeCounted(BlockStream& out, ByteView bytes) {

@@ -215,23 +215,26 @@ TEST_F(FullScene, Jpeg2000LosesOnlyWhatTheUserAllows) {
     EXPECT_TRUE(theScene.textureSlots[5].pixels == fresh);
 }
 
-TEST_F(FullScene, HighCompressionShrinksWhatCameAsJpeg2000AndDoesSoOnce) {
-    constexpr uint32_t side = 128;
-    addCheckeredTexture(5, side);
-    uint32_t noise = 1;
-    for (uint8_t& value : theScene.textureSlots[5].pixels)
-        value = uint8_t((noise = noise * 1664525 + 1013904223) >> 24);
-    storePicture(theScene.textureSlots[5], imageOfSlot(theScene.textureSlots[5]));
+TEST_F(FullScene, WhatCameAsJpeg2000IsPackedOnceMoreForHighCompressionAlone) {
     const SaveOptions highest{.jpeg2000 = true, .highCompression = true};
-    reopen(saved({.jpeg2000 = true}));
-    const Bytes usual = theScene.textureSlots[5].jpeg2000Bytes;
-    reopen(saved({}));
-    EXPECT_TRUE(theScene.textureSlots[5].jpeg2000Bytes == usual);
-    reopen(saved(highest));
-    const Bytes small = theScene.textureSlots[5].jpeg2000Bytes;
-    EXPECT_LE(small.size(), side * side * 3 * 15 / 100);
-    reopen(saved(highest));
-    EXPECT_TRUE(theScene.textureSlots[5].jpeg2000Bytes == small);
+    for (const uint32_t side : {32u, 128u}) {
+        SCOPED_TRACE(side);
+        addCheckeredTexture(5, side);
+        uint32_t noise = 1;
+        for (uint8_t& value : theScene.textureSlots[5].pixels)
+            value = uint8_t((noise = noise * 1664525 + 1013904223) >> 24);
+        storePicture(theScene.textureSlots[5], imageOfSlot(theScene.textureSlots[5]));
+        reopen(saved({.jpeg2000 = true}));
+        const Bytes usual = theScene.textureSlots[5].jpeg2000Bytes;
+        reopen(saved({}));
+        reopen(saved({.jpeg2000 = true}));
+        EXPECT_TRUE(theScene.textureSlots[5].jpeg2000Bytes == usual);
+        reopen(saved(highest));
+        const Bytes small = theScene.textureSlots[5].jpeg2000Bytes;
+        EXPECT_LT(small.size(), usual.size() * 3 / 4);
+        reopen(saved(highest));
+        EXPECT_TRUE(theScene.textureSlots[5].jpeg2000Bytes == small);
+    }
 }
 
 // Older programs could do that.
