@@ -189,8 +189,6 @@ Bytes write3dsFile(const LoadedModel& model) {
                 for (const Piece& piece : piecesOf(group)) writeObject(out, piece, number++);
         });
     });
-    writeBlockStreamU16(out, endChunk);
-    writeBlockStreamU32(out, 0);
     return std::move(out.bytes);
 }
 

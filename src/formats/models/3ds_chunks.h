@@ -30,7 +30,6 @@ enum ChunkId : uint16_t {
     rotationKeysChunk = 0xB021,
     scaleKeysChunk = 0xB022,
     nodeNumberChunk = 0xB030,
-    endChunk = 0xFFFF, // behind the main chunk, with a length of 0
 };
 
 constexpr size_t chunkHeaderSize = 6;

@@ -130,8 +130,9 @@ TEST(ModelWriters, AMeshTooLargeFor3dsGoesOutInPieces) {
         if (i >= 2) strip.faces.emplace_back().indices = {i - 2, i - 1, i};
     }
     const Bytes file = exported({{&strip}}, ModelFormat::threeDs);
-    EXPECT_TRUE(textOfBytes(file).ends_with(std::string_view("\xFF\xFF\0\0\0\0", 6)))
-        << "other programs read until there";
+    BlockStreamReader length{file, 2};
+    EXPECT_EQ(readBlockStreamU32(length), file.size())
+        << "with anything behind the main chunk, other programs refuse the file";
     const auto model = read3dsFile(file);
     ASSERT_TRUE(model) << model.reason();
     size_t faces = 0;
