@@ -8,6 +8,7 @@
 #include "core/box.h"
 #include "core/flip.h"
 #include "core/light.h"
+#include "core/mesh_arrays.h"
 #include "core/mesh_limits.h"
 #include "core/normals.h"
 #include "core/object_geometry.h"
@@ -68,6 +69,15 @@ bool canGrow(const Object& object, float factor) {
     return computeBoundingRadius(object) * factor < largestCoordinate;
 }
 
+// Faces with edges below a thousandth have given their corners none.
+void findMissingNormals(Object& object) {
+    const auto isMissing = [](const Vertex& vertex) { return vertex.normal == Vec3(); };
+    if (std::ranges::none_of(object.vertices, isMissing)) return;
+    const std::vector<Vec3> found = vertexNormals(object.faces, positionsOf(object));
+    for (size_t i = 0; i < found.size(); ++i)
+        if (isMissing(object.vertices[i])) object.vertices[i].normal = found[i];
+}
+
 // Normals stay upright on their faces, and a mirrored mesh shows the side that it showed.
 Result<void> scaleMesh(SceneObject& object, Vec3 factors) {
     const float largest = std::max({std::abs(factors.x), std::abs(factors.y), std::abs(factors.z)});
@@ -83,6 +93,7 @@ Result<void> scaleMesh(SceneObject& object, Vec3 factors) {
         flipObjectFaces(object, false);
         for (Face& face : object.faces) std::swap(face.cornerUv[1], face.cornerUv[2]);
     }
+    findMissingNormals(object);
     return {};
 }
 

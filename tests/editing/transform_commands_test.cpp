@@ -2,6 +2,7 @@
 
 #include "core/light.h"
 #include "core/mesh_limits.h"
+#include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -100,6 +101,16 @@ TEST_F(Transforms, NormalsStayUprightAndFacesKeepTheirSide) {
                    normalizeVec3(crossVec3(corner(2) - corner(0), corner(1) - corner(0))));
         EXPECT_LT(dotVec3(face.normal, corner(0)), 0) << "world objects look inwards";
     }
+}
+
+// A model may come in at a tenth of its size.
+TEST_F(Transforms, PartsThatWereTooFineForNormalsGetThemWhenTheyGrow) {
+    run({"ADD SPHERE 2 8", "SCALE MUL 0.01", "SCALE MUL 0.01"});
+    const std::vector<Vertex>& vertices = currentObject()->vertices;
+    computeObjectNormals(*currentObject());
+    ASSERT_EQ(vertices[0].normal, Vec3());
+    run({"SCALE MUL 100", "SCALE MUL 100"});
+    for (const Vertex& vertex : vertices) EXPECT_NEAR(lengthVec3(vertex.normal), 1, 1e-3);
 }
 
 TEST_F(Transforms, ASelectionTurnsAboutItsMiddle) {
