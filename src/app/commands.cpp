@@ -36,6 +36,7 @@
 #include "app/texture_commands.h"
 #include "app/view_commands.h"
 #include "core/short_list.h"
+#include "core/text_scanners.h"
 #include "dialogs/messages.h"
 #include "dialogs/shown_dialogs.h"
 #include "editing/bank_commands.h"
@@ -164,7 +165,12 @@ Result<void> deleteAndTell() {
         numbers.push_back((numbers.empty() ? "Object " : "") + std::to_string(former) +
                           (numbers.empty() ? " is now number " : " is ") + std::to_string(i));
     }
-    if (!numbers.empty()) remark(shortList(numbers) + '.');
+    if (numbers.empty()) return done;
+    remark(shortList(numbers) + '.');
+    if (&list == &theScene.addedObjects && std::ranges::any_of(list, [](const auto& object) {
+            return containsSubstring(object->text, "DLINK");
+        }))
+        remark("The links in property texts keep the old numbers.");
     return done;
 }
 

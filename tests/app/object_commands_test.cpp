@@ -880,6 +880,17 @@ TEST_F(ObjectCommands, ADeleteTellsWhichObjectsHaveOtherNumbersNow) {
             settle();
         }
 
+    const auto toldOfLinks = [] {
+        editor.currentObjectIndex = 0;
+        runCommand(Id::deleteSelection);
+        return editor.viewMessageText.ends_with(
+            "The links in property texts keep the old numbers.");
+    };
+    editor.multipleSelectionMode = false;
+    EXPECT_FALSE(toldOfLinks());
+    added.back()->text = "[1] DLINK (0)";
+    EXPECT_TRUE(toldOfLinks());
+
     editor.addedObjectMode = false;
     editor.multipleSelectionMode = true;
     while (world.size() < 40) box(world, 0);
