@@ -251,6 +251,7 @@ Result<void> undoLastCommand() {
     if (undoSlots.empty() || undoSlots.front().lengthsAfter != listLengths()) return notDone();
     UndoSlot step = std::move(undoSlots.front());
     undoSlots.pop_front();
+    if (!undoSlots.empty()) undoSlots.front().command.serial = ++lastSerial; // nothing joins it now
     const bool isNewestWork = workNumber == step.workAfter;
     const SceneObject* figure = currentFigure();
     const size_t joints = countJoints(figure);

@@ -9,6 +9,7 @@
 #include "editing/transform_commands.h"
 #include "editing_test.h"
 #include "editor/settings.h"
+#include "editor/work_number.h"
 #include "modelling/primitives.h"
 #include "platform/heap.h"
 #include "support/scene_print.h"
@@ -124,6 +125,22 @@ TEST_F(Editing, ARunOfVertexMovesSharesSteps) {
     for (int i = 0; i < 6; ++i) ASSERT_TRUE(undoLastCommand());
     EXPECT_EQ(scenePrint(), before);
     settings = {};
+}
+
+// Whoever looks through the frames of a figure comes back to the same step all the time.
+TEST_F(Editing, WhatFollowsAnUndoIsAStepOfItsOwn) {
+    run({"ADD CUBE 1 1 1"});
+    const UndoableCommand browsing = beginUndoableCommand("frames");
+    const auto look = [&] { return browsing.run([] { return executeMacroLine("TPOSX SPACE"); }); };
+    ASSERT_TRUE(look());
+    const int saved = workNumber;
+    run({"TPOSY SPACE"});
+    ASSERT_TRUE(undoLastCommand());
+    ASSERT_EQ(workNumber, saved);
+    ASSERT_TRUE(look());
+    EXPECT_NE(workNumber, saved) << "it would be lost unasked";
+    ASSERT_TRUE(undoLastCommand());
+    EXPECT_EQ(currentObject()->position.x, -1);
 }
 
 TEST_F(Editing, DeleteChoosesTheNextCurrentObject) {
