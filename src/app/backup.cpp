@@ -272,6 +272,8 @@ void endBackups() {
 }
 
 bool keepUnsavedWork(bool isGivenUp) {
+    const auto typed = readScriptEditWindow(); // one that is too long is in no backup
+    if (!typed && !askToLoseWork(typed.reason())) return false;
     const bool unsaved = hasUnsavedWork();
     if (unsaved) {
         LoadingBar bar("Keeping your work...");

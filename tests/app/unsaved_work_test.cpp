@@ -63,6 +63,20 @@ TEST_F(UnsavedWorkLeft, TypingIsBackedUpAfterAPause) {
     EXPECT_NE(theScene.sceneScript.find("int typed;"), std::string::npos);
 }
 
+// No file and no backup can hold it.
+TEST_F(UnsavedWorkLeft, AScriptThatIsTooLongIsNotGivenUpUnasked) {
+    ASSERT_TRUE(toggleScriptWindow());
+    settle();
+    type(std::string(maxSceneScriptLength, '/').c_str());
+    for (const bool isGivenUp : {false, true}) {
+        user.expect("Attention", [&](OpenDialog& dialog) {
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, "a scene holds", dialog.allText());
+            dialog.press(isGivenUp ? "Go on" : "Keep the scene");
+        });
+        EXPECT_EQ(keepUnsavedWork(), isGivenUp);
+    }
+}
+
 TEST_F(UnsavedWorkLeft, ACommentIsBackedUpWhileItIsTyped) {
     const auto commentOfBackup = [&] {
         const auto file = readSceneFile(folder + "/bak/" + backups().at(0));
