@@ -23,7 +23,8 @@ Object converted(const Object& source, bool toAdded, size_t number) {
     object.name = (toAdded || several ? "WOA n\xB0" : "WO n\xB0") + std::to_string(number);
     object.morphFrames.clear();
     object.cellIndex = -1;
-    resetObjectMarks(object);
+    if (object.planeCount > 0) resetObjectMarks(object); // a mirror, which would become glass
+    setAllFaceTags(object, 0);
     if (toAdded) {
         object.attribute = several ? kindFixed : kindDynamic;
         parseObjectPropertyString(object);

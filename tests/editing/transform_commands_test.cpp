@@ -5,6 +5,7 @@
 #include "core/normals.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
+#include "core/selection.h"
 #include "editing/edit_objects.h"
 #include "editing_test.h"
 
@@ -222,6 +223,20 @@ TEST_F(Transforms, StoredPositionsStayWithTheirObject) {
     run({"GET POS3"});
     EXPECT_EQ(currentObject()->position.z, 1);
     EXPECT_EQ(currentObject()->rotation.y, 45);
+}
+
+TEST_F(Transforms, ConvertedGlassStaysClearAndAMirrorBecomesNoGlass) {
+    for (const bool isMirror : {false, true}) {
+        run({"ADD CUBE 2 4 6"});
+        for (int face = 0; face < 5; ++face) currentObject()->faces[face].selectMark = 1;
+        currentObject()->planeCount = isMirror;
+        for (const char* line : {"CONVERT_TO_ADDED", "CONVERT_TO_WORLD"}) {
+            run({line});
+            EXPECT_EQ(std::ranges::count_if(currentObject()->faces, isTransparent),
+                      isMirror ? 0 : 5)
+                << line;
+        }
+    }
 }
 
 TEST_F(Transforms, StoredPositionsShowTheShapeWhereItWasAfterANewPivot) {
