@@ -195,7 +195,7 @@ void drawCircle(RenderDevice& device, Vec2 middle, float radius, Colour colour) 
     for (int k = 0; k < sides; ++k) drawScreenLine(device, point(k), point(k + 1), colour);
 }
 
-void drawLightMarkers(RenderDevice& device) {
+void drawLightMarkers(RenderDevice& device, bool withRing) {
     setRenderMode(device, cullNone);
     setRenderMode(device, blendAdditive);
     setRenderMode(device, depthReadOnly);
@@ -203,7 +203,7 @@ void drawLightMarkers(RenderDevice& device) {
         const auto halo =
             drawHalo(device, theScene.lights[light].position, device.focalLength * 0.5f, 0.4f);
         setRenderMode(device, stageUntextured);
-        if (halo && editor.lightEditMode && light == editor.currentLightIndex)
+        if (halo && withRing && editor.lightEditMode && light == editor.currentLightIndex)
             drawCircle(device, halo->middle, halo->radius, {1, 1, 0});
     }
     setRenderMode(device, blendOff);
@@ -274,7 +274,7 @@ void drawEditorView(Scene& scene, bool mainPass) {
     if (mainPass && !playing) drawAnimationKeyPaths(scene);
     if (mainPass && !playing && !lit) drawBones(scene);
     if (mainPass && !lit) drawViewEditTool(device);
-    if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device);
+    if (!playing || editor.scriptRenderParams.lights) drawLightMarkers(device, mainPass);
     if (!mainPass) return;
 
     drawFogLayers(device);

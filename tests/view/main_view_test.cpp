@@ -404,6 +404,28 @@ TEST_F(ViewTest, LightsGlowWhereTheyAre) {
     EXPECT_GT(count(picture, background), int(picture.size()) * 9 / 10);
 }
 
+// That picture is smaller.
+TEST_F(ViewTest, TheRingAroundTheCurrentLampIsNotInTheGlow) {
+    ASSERT_TRUE(openSceneDevice(theRenderDevice, 640, 480).ok());
+    editor.gridVisible = false;
+    add({}); // for the camera to look at
+    theScene.lights = {{{1, 0, 0}, {1, 1, 1}, 1, 10}};
+    theScene.viewDisplayMode = 1;
+    const Picture glow = paint();
+    editor.lightEditMode = true;
+    editor.currentLightIndex = 0;
+    const Picture ringed = paint();
+    const Vec2 lamp = Camera().pixel({1, 0, 0});
+    float farthest = 0;
+    for (int i = 0; i < int(glow.size()); ++i)
+        if (glow[i] != ringed[i]) {
+            const Vec2 at{float(i % theRenderDevice.width), float(i / theRenderDevice.width)};
+            farthest = std::max(farthest, lengthVec2(at - lamp));
+        }
+    EXPECT_GT(farthest, 5);
+    EXPECT_LT(farthest, 50);
+}
+
 TEST_F(ViewTest, ThePictureComesBackAfterResizingAndLoss) {
     add(buildTexturedBoxMesh(2, 2, 2));
     const Picture before = paint();
