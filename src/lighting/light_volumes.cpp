@@ -21,6 +21,11 @@ bool throwsShadows(const SceneObject& object) {
     return object.attribute <= kindExterior && !object.skeleton && object.morphFrames.empty();
 }
 
+Groups occludersOf(const Object& object) {
+    return collectObjectFacesForLight(object, composePlacement(object).positions,
+                                      object.attribute != kindInterior);
+}
+
 bool isWithin(const OccluderPolygonGroup& group, Vec3 light, float reach) {
     Box box{toVec3(group.corners[0]), toVec3(group.corners[0])};
     for (const Point3& corner : group.corners) box.include(toVec3(corner));
@@ -72,9 +77,7 @@ WorldOccluders collectWorldOccluders(const Scene& scene) {
     WorldOccluders occluders(scene.worldObjects.size());
     parallelFor(occluders.size(), [&](size_t i) {
         const SceneObject& object = *scene.worldObjects[i];
-        if (throwsShadows(object))
-            occluders[i] = collectObjectFacesForLight(object, composePlacement(object).positions,
-                                                      object.attribute != kindInterior);
+        if (throwsShadows(object)) occluders[i] = occludersOf(object);
     });
     return occluders;
 }
@@ -106,12 +109,21 @@ ShadowBspSet buildDaylightVolume(const Scene& scene, const WorldOccluders& occlu
         exteriors.push_back(worldBoxOf(*scene.worldObjects[i]));
         gather(occluders[i]);
     }
+    std::vector<Groups> framesOfPanes;
     for (size_t i = 0; i < occluders.size(); ++i) {
         const Object& object = *scene.worldObjects[i];
         const auto holdsIt = [&](const Box& box) { return isInsideBox(object.position, box); };
-        if (object.attribute != kindExterior &&
-            std::any_of(exteriors.begin(), exteriors.end(), holdsIt))
+        if (object.attribute == kindExterior || occluders[i].empty() ||
+            std::none_of(exteriors.begin(), exteriors.end(), holdsIt))
+            continue;
+        if (findFirstBumpTextureFace(scene, object) < 0) {
             gather(occluders[i]);
+            continue;
+        }
+        Object frame = copyWholeObject(object);
+        std::erase_if(frame.faces,
+                      [&](const Face& face) { return findEmittanceTexture(scene, face); });
+        gather(framesOfPanes.emplace_back(occludersOf(frame)));
     }
     std::vector<Groups> branches(scene.treeShadows ? 0 : scene.vegetals.size());
     parallelFor(branches.size(),

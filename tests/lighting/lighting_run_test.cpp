@@ -13,6 +13,7 @@
 #include "lighting/lit_scene.h"
 #include "lighting/vegetal_mask.h"
 #include "modelling/shadow_split.h"
+#include "modelling/surface_pieces.h"
 
 namespace korvane {
 namespace {
@@ -293,14 +294,19 @@ TEST_F(Lighting, TheDirectionOfTheLightTurnsWithTheObject) {
     EXPECT_GT(std::abs(directions[0].x - 128) + std::abs(directions[0].y - 128), 50);
 }
 
+TextureSlot paneOf(Bytes colour) {
+    TextureSlot pane;
+    pane.used = true;
+    pane.pixels = std::move(colour);
+    pane.width = pane.height = 1;
+    pane.role = emittanceRole;
+    return pane;
+}
+
 TEST_F(Lighting, AColouredPaneTintsOnlyTheDayLightThatFallsThroughIt) {
     theScene.shadowsInLightmap = true;
     theScene.dayLightDirection = {0, 1, 0};
-    TextureSlot& pane = theScene.textureSlots[1];
-    pane.used = true;
-    pane.pixels = {128, 0, 255, 255};
-    pane.width = pane.height = 1;
-    pane.role = 2;
+    theScene.textureSlots[1] = paneOf({128, 0, 255, 255});
     addWorldObject(theScene, groundOf(30, {0, 5, 0}));
     setAllFacesTexture(addWorldObject(theScene, groundOf(8, {})), 1);
     light();
@@ -308,6 +314,26 @@ TEST_F(Lighting, AColouredPaneTintsOnlyTheDayLightThatFallsThroughIt) {
     expectColour(shownAt(0, {9, 5, 9}), {255, 255, 255});
     EXPECT_EQ(findFirstBumpTextureFace(theScene, *theScene.worldObjects[0]), -1);
     EXPECT_EQ(findFirstBumpTextureFace(theScene, *theScene.worldObjects[1]), 1);
+}
+
+TEST_F(Lighting, APaneInAHouseTintsTheDayLightAndItsShutterKeepsItOut) {
+    theScene.shadowsInLightmap = true;
+    theScene.dayLightDirection = {0, 1, 0};
+    theScene.textureSlots[1] = paneOf({255, 0, 0, 255});
+    addWorldObject(theScene, groundOf(30, {0, 5, 0}));
+    const auto addPair = [](WorldKind kind, Object one, Object other) -> Object& {
+        appendMesh(one, other);
+        other.attribute = kind;
+        return addWorldObject(theScene, std::move(other));
+    };
+    addPair(kindExterior, boxBetween({-9, -1, -10}, {-2, 1, 10}),
+            boxBetween({2, -1, -10}, {9, 1, 10})); // a roof with a gap
+    Object pane = boxBetween({-2, -0.6f, -10}, {2, -0.4f, 0});
+    setAllFacesTexture(pane, 1);
+    addPair(kindPlain, boxBetween({-2, -0.6f, 0}, {2, -0.4f, 10}), std::move(pane));
+    light();
+    expectColour(shownAt(0, {0, 5, -5}), {255, ambient.y, ambient.z});
+    expectColour(shownAt(0, {0, 5, 5}), ambient);
 }
 
 TEST_F(Lighting, OneCoreGivesTheBytesOfAllAndTheMeshesStayAsTheyWere) {
