@@ -187,11 +187,14 @@ Result<CombinedInLevel> LevelBoolean::run() {
     const Combined& wish = plan_.wish;
     constexpr auto apart = "The surfaces of the two objects do not meet.";
     if (!areMet_ && !plan_.isKnown && (wish.isCut || !plan_.hasChanges)) return nothingToDo(apart);
-    std::vector<Opening> closed;
-    std::ranges::copy_if(plan_.oldOpenings, std::back_inserter(closed), [&](const Opening& one) {
-        return !contains(usedUp_, one.opened) && one.isClosed();
-    });
+    std::vector<Opening> closed, moved;
+    for (const Opening& one : plan_.oldOpenings) {
+        if (contains(usedUp_, one.opened) || !one.isClosed()) continue;
+        const Opening now{one.maker, one.opened, PlacedSolid(*one.maker)};
+        (now.isOpen() ? moved : closed).push_back(one);
+    }
     tellOfOpenings("Closed", closed);
+    tellOfOpenings("Cut anew, and closed", moved);
     if (!areMet_ && !plan_.isKnown && areLeft(wish))
         remark(std::string("What had changed around them is joined anew. ") + apart);
     return CombinedInLevel{wish, plan_.isKnown && !joinWith(*wish.object, *wish.partner), usedUp_};

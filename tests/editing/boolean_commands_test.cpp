@@ -1605,12 +1605,12 @@ TEST_F(GrowingLevel, ItIsToldWhatClosesAndWhatStaysOpen) {
                   changePlacement(box).position.z += 3; // the next window with the same box
                   cut(box);
               }),
-              "Closed where object 3 \"BOX\" stood: object 0 \"HALL\".");
+              "Cut anew, and closed where object 3 \"BOX\" stood: object 0 \"HALL\".");
     EXPECT_EQ(told([&] {
                   changePlacement(pillar).position.z += 2;
                   cut(pillar);
               }),
-              "Closed where object 1 \"PILLAR\" stood: object 0 \"HALL\".");
+              "Cut anew, and closed where object 1 \"PILLAR\" stood: object 0 \"HALL\".");
     changePlacement(pillar).position.z += 0.5f;
     choose(pillar, hall);
     EXPECT_TRUE(subBoolean());

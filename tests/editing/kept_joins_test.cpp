@@ -497,7 +497,8 @@ TEST_F(KeptJoins, NoHairlineIsOpenWhereAPillarStandsBesideADoorway) {
     changePlacement(pillar).position.x += 2;
     takeRemarks();
     combine(named("ROOM"), named("HALL"));
-    EXPECT_EQ(takeRemarks(), "Closed where object 2 \"PILLAR\" stood: object 1 \"ROOM\".");
+    EXPECT_EQ(takeRemarks(),
+              "Cut anew, and closed where object 2 \"PILLAR\" stood: object 1 \"ROOM\".");
     EXPECT_EQ(measureScene().openEdges, 0u);
 }
 
