@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/face_walks.h"
+#include "core/light.h"
 #include "editing/edit_objects.h"
 #include "editing/journal.h"
 #include "editing/selection_commands.h"
@@ -66,8 +67,20 @@ void pickOneOfSeveral() {
     finishSelection();
 }
 
+// Who moves a house would leave its lamps behind.
+bool holdsOthers(const ViewRectangle& rectangle) {
+    const auto isInside = [&](Vec3 place) {
+        return rectangle.holds(ScreenProjection(*theScene.renderDevice)(place));
+    };
+    const auto placeOf = [](const auto& object) { return object->position; };
+    return !editor.addedObjectMode &&
+           (std::ranges::any_of(theScene.lights, isInside, &Light::position) ||
+            std::ranges::any_of(theScene.addedObjects, isInside, placeOf));
+}
+
 void tellOfRectangle(const ViewRectangle& rectangle) {
     std::string told = tellSelected(editedObjects());
+    if (holdsOthers(rectangle)) told += "\nLamps and added objects stay out, and where they are.";
     if (const SceneObject* around = findSelectedAround(rectangle))
         told += "\nAmong them is " + describe(*around) +
                 ", which is larger than the rectangle. Shift with a double click lets it go.";

@@ -268,6 +268,13 @@ TEST_F(ViewEditTool, SeveralObjectsAreTakenByBandAndDoubleClick) {
     band({240, 160}, {400, 320});
     EXPECT_TRUE(middle.selected);
     EXPECT_FALSE(behindTheEye.selected || beside.selected);
+    const auto tellsOfLamps = [] {
+        return editor.viewMessageText.find("Lamps and added objects stay") != std::string::npos;
+    };
+    EXPECT_FALSE(tellsOfLamps());
+    theScene.lights = {{{0, 1, 0}, {1, 1, 1}, 1, 10}};
+    band({240, 160}, {400, 320});
+    EXPECT_TRUE(tellsOfLamps());
     const Vec3 target = editor.cameraTarget;
     click(beside, {});
     click(beside, {});
