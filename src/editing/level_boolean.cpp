@@ -144,6 +144,18 @@ void leaveApart(const Combined& pair) {
            describe(*pair.partner) + '.');
 }
 
+// What is left of a room of an older file may seem to have no end, and would open walls far away.
+bool losesWithin(const Object& partner, const Object& object, const std::optional<Object>& piece) {
+    if (partner.solid || isClosed(partner)) return true;
+    const Object nothing;
+    const auto lost = surfaceWithout(object, piece ? *piece : nothing);
+    if (!lost || lost->faces.empty()) return true;
+    const Box gone = boxInWorld(object, *lost), around = boxInWorld(partner).grown(0.01f);
+    // A landscape hides all that is under it.
+    return gone.touches(around) && gone.low.x >= around.low.x && gone.high.x <= around.high.x &&
+           gone.low.z >= around.low.z && gone.high.z <= around.high.z;
+}
+
 // Works off a plan.
 class LevelBoolean {
 public:
@@ -283,7 +295,9 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
     auto pieces =
         csgBooleanObjects(object, partner, BooleanOperation::add, {}, BooleanRoles::joined);
     if (!pieces) return pieces.refusal();
-    const bool meet = pieces->isACut || pieces->isBCut;
+    const bool meet = (pieces->isACut || pieces->isBCut) &&
+                      (!plan_.isNew(pair) || (losesWithin(partner, object, pieces->a) &&
+                                              losesWithin(object, partner, pieces->b)));
     if (plan_.isNew(pair)) {
         areMet_ = meet;
         if (!meet) return false;

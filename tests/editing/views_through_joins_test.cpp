@@ -352,6 +352,36 @@ TEST_F(ViewsThroughJoins, OpenNoFloorBeforeADoorwayOfAnOlderFile) {
     EXPECT_TRUE(endsAtWall({{1, -1, 2.1f}, {8, -1, 2.2f}, wall}));
 }
 
+// No closed shape fits what is left of the room, so nobody knows where it ends.
+TEST_F(ViewsThroughJoins, LoseNoWallWhenRoomsOfAnOlderFileAreJoinedOnceMore) {
+    const std::pair<const char*, std::function<void()>> levels[] = {
+        {"another room stands at the corner of the doorway",
+         [] {
+             add("ROOM", {3, -4, -6}, {7, 0, 1});
+             join("HALL", "ROOM");
+             add("NEXT", {5, -4, -5}, {11, 0, 0});
+             join("ROOM", "NEXT");
+         }},
+        {"the room was in the hall, but for its floor and ceiling in a pillar",
+         [] {
+             add("PILLAR", {4, -4, 4}, {5, 0, 5}, kindPlain);
+             cut("HALL", "PILLAR");
+             std::erase_if(add("ROOM", {4, -3, 4}, {5, 0, 5}).faces,
+                           [](const Face& face) { return std::abs(face.normal.y) < 0.5f; });
+         }},
+    };
+    for (const auto& [what, build] : levels) {
+        emptyOpenScene();
+        add("HALL", {0, -4, 0}, {10, 0, 7});
+        build();
+        for (const auto& object : theScene.worldObjects) object->solid = nullptr;
+        const double area = measureScene().area;
+        choose("HALL", "ROOM");
+        static_cast<void>(runUndoable("add", addBoolean));
+        EXPECT_NEAR(measureScene().area, area, 0.01) << what;
+    }
+}
+
 TEST_F(ViewsThroughJoins, StayWhenAPillarOfAnOlderFileIsCutOutTheOtherWayRound) {
     for (const bool isPillarFirst : {false, true}) {
         emptyOpenScene();
