@@ -79,7 +79,11 @@ Result<void> combine(BooleanOperation operation) {
     SceneObject &current = operandPair->current, &second = operandPair->second;
     for (const SceneObject* object : {&current, &second})
         if (auto still = checkNotAnimated(*object); !still) return still;
-    if (operation == BooleanOperation::subtract) takeMergedForBody(*operandPair);
+    // Also where one of them lines a niche, and is to become a bay.
+    const Join* known = joinWith(current, second);
+    const bool isNiche =
+        known && known->role != Join::Role::joined && isEmpty(current) != isEmpty(second);
+    if (operation == BooleanOperation::subtract || isNiche) takeMergedForBody(*operandPair);
     const BooleanRoles roles = rolesOf(current, second, operation);
     const bool currentCuts = roles == BooleanRoles::aCutsB;
     const auto done =

@@ -230,6 +230,16 @@ TEST_F(ViewsThroughJoins, AreOpenOrEndAtAWallWhateverWasDone) {
          {{{-2, 0.1f, 2.1f}, {2, 0.1f, 2.1f}, wall},
           {{2.1f, 2.1f, 8}, {2.1f, 2.1f, 5}, wall},
           {{2.1f, 2.1f, 5}, {2.1f, 2.1f, 3.5f}, open}}},
+        {"a house with a niche is merged, and the niche becomes a bay",
+         [] {
+             add("TOWER", {0, -4, 0}, {4, 0, 4}).attribute = kindExterior;
+             add("WING", {4, -4, 0}, {8, 0, 4}).attribute = kindExterior;
+             add("BAY", {1, -3, -1}, {3, -1, 1}).attribute = kindExterior;
+             cut("BAY", "TOWER");
+             merge("TOWER", "WING");
+             join("BAY", "TOWER");
+         },
+         {{{2.1f, -2, -3}, {2.1f, -2, -0.5f}, wall}}},
         {"a Plain capital is added to a pillar that was made as an Empty box",
          [] {
              add("HALL", {0, -4, 0}, {8, 0, 8});
