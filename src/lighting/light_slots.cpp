@@ -1,12 +1,14 @@
 #include "lighting/light_slots.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 #include "core/light.h"
 #include "core/object_kinds.h"
 #include "lighting/cell_boxes.h"
 #include "lighting/cells.h"
+#include "lighting/lamp_choice.h"
 #include "lighting/links.h"
 #include "lighting/lit_parts.h"
 #include "platform/parallel.h"
@@ -95,37 +97,16 @@ std::vector<bool> markRoomsBehindWindows(const Scene& scene) {
     return isBehindWindow;
 }
 
-// On the nearest point of its box.
-float strengthOn(const Object& cell, const Light& light) {
-    const float distance = lengthVec3(offsetFromBox(light.position, worldBoxOf(cell)));
-    if (distance > light.range) return 0;
-    return (light.colour.x + light.colour.y + light.colour.z) /
-           std::max(distance * light.attenuation, 1e-5f);
-}
-
-// The oldest files leave out the lamps with the highest numbers, and with them even the one of a
-// room; the next ones do so among those that are equally many links away. Returns their numbers.
-std::vector<int> leaveOutFarthest(const Scene& scene, const Object& cell,
-                                  std::vector<Candidate>& lights, size_t free) {
-    const bool byStrength = scene.lightSlotsVersion >= 2;
-    const size_t kept = byStrength ? free : maxCandidates;
-    if (lights.size() <= kept) return {};
-    if (byStrength)
-        std::ranges::stable_sort(lights, std::greater(), [&](const Candidate& light) {
-            return strengthOn(cell, scene.lights[light.number]);
-        });
+// In older files. The oldest leave out the lamps with the highest numbers, and with them even the
+// one of a room; the next ones do so among those that are equally many links away.
+void leaveOutFarthest(const Scene& scene, std::vector<Candidate>& lights) {
+    if (lights.size() <= maxCandidates) return;
     if (scene.lightSlotsVersion > 0) std::ranges::stable_sort(lights, {}, &Candidate::depth);
-    std::vector<int> leftOut;
-    for (size_t i = kept; i < lights.size(); ++i) leftOut.push_back(lights[i].number);
-    lights.resize(kept);
-    if (byStrength) std::ranges::sort(lights, {}, &Candidate::number);
-    return leftOut;
+    lights.resize(maxCandidates);
 }
 
-std::vector<int> fillSlots(const Scene& scene, SceneObject& cell, std::vector<Candidate>& lights,
-                           bool isBehindWindow) {
-    const bool isOpen = isInOpenAir(scene, cell);
-    std::vector<int> leftOut = leaveOutFarthest(scene, cell, lights, lightSlotCount - isOpen);
+void fillSlots(SceneObject& cell, std::vector<Candidate>& lights, bool isOpen,
+               bool isBehindWindow) {
     // No other sort leaves equal depths in the order that scene files rely on.
     for (size_t a = 0; a < lights.size(); ++a)
         for (size_t b = a + 1; b < lights.size(); ++b)
@@ -135,7 +116,6 @@ std::vector<int> fillSlots(const Scene& scene, SceneObject& cell, std::vector<Ca
     if (isBehindWindow && lights.size() < lightSlotCount) lights.push_back({dayLight, 0});
     lights.resize(lightSlotCount, {noLight, 0});
     for (int slot = 0; slot < lightSlotCount; ++slot) cell.lightIndices[slot] = lights[slot].number;
-    return leftOut;
 }
 
 } // namespace
@@ -193,10 +173,26 @@ std::vector<std::vector<int>> updateObjectBoundsAndLightCells(Scene& scene) {
     for (int light = 0; light < scene.lightCount(); ++light)
         for (const auto& [cell, depth] : cellsOf[light]) lightsOf[cell].push_back({light, depth});
     const std::vector<bool> isBehindWindow = markRoomsBehindWindows(scene);
-    std::vector<std::vector<int>> leftOut;
-    for (size_t i = 0; i < lightsOf.size(); ++i)
-        leftOut.push_back(fillSlots(scene, *scene.worldObjects[i], lightsOf[i], isBehindWindow[i]));
-    return leftOut;
+    std::optional<LampChoice> choice; // seldom needed
+    std::vector<std::vector<int>> withoutSlot(lightsOf.size());
+    for (size_t i = 0; i < lightsOf.size(); ++i) {
+        std::vector<Candidate>& lights = lightsOf[i];
+        const bool isOpen = isInOpenAir(scene, *scene.worldObjects[i]);
+        const size_t free = lightSlotCount - isOpen;
+        if (scene.lightSlotsVersion < 2) {
+            leaveOutFarthest(scene, lights);
+        } else if (lights.size() > free) {
+            if (!choice) choice.emplace(scene);
+            std::vector<int> lamps;
+            for (const Candidate& light : lights) lamps.push_back(light.number);
+            withoutSlot[i] = choice->leaveOutDimmest(int(i), lamps, free);
+            std::erase_if(lights, [&](const Candidate& light) {
+                return std::ranges::count(withoutSlot[i], light.number) > 0;
+            });
+        }
+        fillSlots(*scene.worldObjects[i], lights, isOpen, isBehindWindow[i]);
+    }
+    return withoutSlot;
 }
 
 } // namespace korvane

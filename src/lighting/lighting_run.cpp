@@ -60,6 +60,8 @@ public:
         scene_.worldObjects.resize(scene.worldObjects.size());
         parallelFor(scene.worldObjects.size(), [&](size_t i) {
             scene_.worldObjects[i] = copyForLighting(*scene.worldObjects[i]);
+            if (!options_.singleObject) // as when the file is opened
+                scene_.worldObjects[i]->lightIndices = Object().lightIndices;
         });
         for (int i = 0; i < scene.worldObjectCount(); ++i)
             if (isLightable(*scene.worldObjects[i]) && options_.singleObject.value_or(i) == i)
@@ -101,7 +103,8 @@ public:
             computeObjectWorldGeometry(object);
             measureWorldBox(object);
             object.links = std::move(lit.links);
-            object.lightIndices = lit.lightIndices;
+            if (!object.part || outcomes_[i].lit.part) // else as its lightmaps were painted
+                object.lightIndices = lit.lightIndices;
             if (LitPart& made = outcomes_[i].lit; made.part) {
                 object.part = std::move(made.part);
                 object.groupedPart = std::move(made.groupedPart);

@@ -106,6 +106,37 @@ TEST_F(Cells, OfMoreLampsThanAnObjectTakesItKeepsTheStrongest) {
     EXPECT_EQ(slotsOf(1), (Numbers{1, 2, 3, 4, 5, 6}));
 }
 
+TEST_F(Cells, CandlesPutOutNoChandelier) {
+    addBox(theScene, kindInterior, {0, -2.5f, 0}, {20, 5, 20});
+    for (int i = 0; i < 6; ++i) // on a shelf, and a little whiter
+        addLamp(theScene, {0.4f * float(i) - 9, -1, 9.5f}, {1, 1, 0.9f}, 4, 3);
+    for (const float x : {-5, 5})
+        for (const float z : {-5, 5}) addLamp(theScene, {x, -4, z}, {1, 0.95f, 0.8f}, 0.2f);
+    fillSlots();
+    for (int chandelier = 6; chandelier < 10; ++chandelier)
+        EXPECT_EQ(std::ranges::count(slotsOf(0), chandelier), 1) << chandelier;
+}
+
+TEST_F(Cells, LightFallsOutOfAnOpenHouseHoweverManyClosedOnesAreLit) {
+    addBox(theScene, kindExterior, {0, 0.5f, 0}, {80, 1, 80});
+    for (int house = 0; house < 6; ++house) {
+        const Vec3 place{14.0f * float(house % 3), 0, 14.0f * float(house / 3)};
+        SceneObject& room = addBox(theScene, kindInterior, place - Vec3{0, 1.5f, 0}, {8, 3, 8});
+        SceneObject& walls =
+            addBox(theScene, kindExterior, place - Vec3{0, 1.75f, 0}, {9, 3.5f, 9});
+        addLamp(theScene, place - Vec3{0, 2.4f, 0});
+        if (house < 5) continue;
+        for (SceneObject* object : {&room, &walls}) // without their front
+            std::erase_if(object->faces, [&](const Face& face) {
+                return object->corner(face, 0).localPosition.z > 0 &&
+                       object->corner(face, 1).localPosition.z > 0 &&
+                       object->corner(face, 2).localPosition.z > 0;
+            });
+    }
+    fillSlots();
+    EXPECT_EQ(std::ranges::count(slotsOf(0), 5), 1);
+}
+
 TEST_F(Cells, GroundsAreJoinedOnlyWhereNoGapLiesBetweenTheirMiddles) {
     for (const bool hasGap : {false, true}) {
         resetScene(theScene);

@@ -155,11 +155,10 @@ TEST_F(Lighting, EachOfSixLampsThrowsItsOwnShadow) {
 // Else a floor is black under its own lamp, and the calculation seems to be wrong.
 TEST_F(Lighting, TellsOfAnObjectThatIsDarkBesideALampAsItTakesNoMore) {
     for (const auto& [rooms, lampsPerRoom, isSoft, expected] :
-         {std::tuple{5, 2, false, std::vector{5}},
-          {5, 2, true, std::vector{5}},
-          {3, 2, false, {}}, // six suffice
-          {5, 1, false, {}},
-          {2, 5, false, {}}}) { // too many, and none is missed
+         {std::tuple{7, 1, false, std::vector{7}},
+          {7, 1, true, std::vector{7}},
+          {6, 1, false, {}},    // six suffice
+          {5, 2, false, {}}}) { // one for each room, and none is missed
         resetScene(theScene);
         theScene.shadowsInLightmap = isSoft;
         for (int i = 0; i < rooms; ++i) {
