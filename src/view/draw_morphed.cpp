@@ -58,14 +58,16 @@ void buildLitBuffers(const SceneImage& image, SceneObject& copy) {
     buildShadowVolumeContainer(*shadow, copy, withNormal | withUv | shadowVolume);
 }
 
-LightPair lightsOf(const SceneImage& image, int cell) {
+LightPair lightsOf(const SceneImage& image, const PlacedObject& placed) {
     LightPair lights{dayLight, noLight};
-    if (cell != noCell) {
-        const SceneObject& place = *image.cells[cell].object;
-        if (isExterior(place))
-            std::copy_n(place.lightIndices.begin(), lights.size(), lights.begin());
-        else
-            lights = lampsOf(place);
+    if (placed.cell != noCell) {
+        const SceneObject& cell = *image.cells[placed.cell].object;
+        if (isExterior(cell))
+            std::copy_n(cell.lightIndices.begin(), lights.size(), lights.begin());
+        else if (lights = lampsOf(cell);
+                 lights[1] == noLight &&
+                 standsInSun(image, placed.cell, *placed.object, placed.placement))
+            lights[lights[0] != noLight] = dayLight; // a lamp throws the shadow
     }
     for (int& light : lights)
         if (light >= image.device.lightCount) light = noLight;
@@ -101,10 +103,11 @@ void drawMorphedObject(const SceneImage& image, const SceneObject& object, const
                               .position = position,
                               .radius = copy.boundingRadius,
                               .cell = std::max(findCameraCell(image.scene, position), noCell)};
-    LightPair lights = lightsOf(image, placed.cell);
+    LightPair lights = lightsOf(image, placed);
     const int first = lights[0];
-    if (first == dayLight)
-        lights[0] = placeSunLight(image.scene, position, sunDistance, sunAttenuation);
+    for (int& light : lights)
+        if (light == dayLight)
+            light = placeSunLight(image.scene, position, sunDistance, sunAttenuation);
     // Before the object, whose clear parts would lie under it.
     VertexBufferContainer& volume = *copy.litBuffers.shadow;
     if (withShadow && lights[0] >= 0 && refreshContainerFromObject(volume, copy))

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "core/box.h"
+#include "core/face_hits.h"
 #include "core/object_kinds.h"
+#include "lighting/day_light.h"
 #include "lighting/draw/glass.h"
 #include "lighting/render_data.h"
 #include "render/container_effects.h"
@@ -58,6 +61,19 @@ LightPair lampsOf(const SceneObject& cell) {
             lamp >= 0 && (reached == 0 || reached >> slot & 1))
             *next++ = lamp;
     return lamps;
+}
+
+bool standsInSun(const SceneImage& image, int cell, const Object& figure,
+                 const Matrix4& placement) {
+    const Box body = boundingBox(figure);
+    const Vec3 toSun = normalizeVec3(image.scene.dayLightDirection) * -1000;
+    return std::ranges::any_of(std::array{0.1f, 0.5f, 0.9f}, [&](float height) {
+        Vec3 place = (body.low + body.high) / 2;
+        place.y = std::lerp(body.low.y, body.high.y, height);
+        place = transformPointMatrix4(place, placement);
+        return isPointLit(image.scene, place) &&
+               !findFirstFaceHit(*image.cells[cell].object, place, place + toSun, place);
+    });
 }
 
 void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,

@@ -140,10 +140,11 @@ Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
     return sum;
 }
 
-int chooseLight(const SceneImage& image, int cell) {
+int chooseLight(const SceneImage& image, const Object& figure, const Matrix4& placement, int cell) {
     if (cell == noCell || isExterior(*image.cells[cell].object)) return dayLight;
     const int light = lampsOf(*image.cells[cell].object)[0];
-    return light < image.device.lightCount ? light : noLight;
+    if (light >= 0 && light < image.device.lightCount) return light;
+    return standsInSun(image, cell, figure, placement) ? dayLight : noLight;
 }
 
 bool hasRelief(const Scene& scene, const Object& object) {
@@ -242,13 +243,13 @@ void drawSkinnedObject(const SceneImage& image, SceneObject& object, const Matri
     Scene& scene = image.scene;
     const Vec3 position = transformPointMatrix4({}, placement);
     const int room = std::max(findCameraCell(scene, position), noCell);
-    const int number = chooseLight(image, room);
+    const int number = chooseLight(image, object, placement, room);
     // The lit effect knows only lamps, and has no upper limit for their strength. The one for the
     // sun is so far away that its light arrives parallel and with just its own colour.
     constexpr float far = 1000;
     const int lamp = number == dayLight ? placeSunLight(scene, position, far, 1 / far) : number;
     const RenderLight light =
-        lamp == noLight // in a room without a lamp
+        lamp == noLight // in a dark room
             ? RenderLight{.position = position - Vec3{0, far, 0}, .colour = {}}
             : image.device.renderLights[lamp]; // relief moves the sun
 

@@ -1277,6 +1277,21 @@ TEST_F(LitStage, AFigureInARoomWithoutALampStandsInNoSun) {
         EXPECT_LT(colourAt(picture, place).x, 260 * theScene.ambientColor[0]) << place.y;
 }
 
+TEST_F(LitStage, AFigureInACourtStandsInTheSunBesideTheRoof) {
+    SceneObject& court = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
+    std::erase_if(court.faces, [&](const Face& face) {
+        return court.corner(face, 0).localPosition.y < 0 && std::abs(face.normal.y) > 0.5f;
+    });
+    addBox(theScene, kindExterior, {4, -8, 0}, {6, 1, 16});
+    theScene.dayLightDirection = {0, 1, 0};
+    for (const float x : {-3, 3}) addFigure({x, -1.5f, 0});
+    light();
+    const Picture picture = shoot({0, -5, -5.5f}, {0, -2.5f, 0});
+    const float ambient = 260 * theScene.ambientColor[0];
+    EXPECT_GT(colourAt(picture, {-3, -2.5f, 0}).x, 2 * ambient);
+    EXPECT_LT(colourAt(picture, {3, -2.5f, 0}).x, ambient);
+}
+
 TEST_F(LitStage, AFigureIsSeenBehindGlassAndInMirrors) {
     for (const WorldKind kind : {kindInterior, kindExterior}) {
         resetScene(theScene);
