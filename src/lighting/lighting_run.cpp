@@ -172,7 +172,6 @@ private:
                 ++progress_.withoutLightmaps;
             }
         }
-        if (!scene_.shadowsInLightmap) allocateRestEntries(mapped_, atlas_);
         return parallelFor(
             objects_.size(), [&](size_t i) { assignLightmapEntries(mapped_[objects_[i]]); },
             &progress_.stop);
@@ -250,6 +249,7 @@ private:
     }
 
     bool buildParts() {
+        if (!scene_.shadowsInLightmap) allocateRestEntries(mapped_, atlas_);
         outcomes_ =
             runSplitJobs(scene_, shadows_, mapped_, atlas_, objects_, options_.sharing, progress_);
         for (const int object : objects_)

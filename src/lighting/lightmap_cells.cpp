@@ -151,19 +151,15 @@ Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
 
 void allocateRestEntries(std::span<const MappedObject> objects, LightmapAtlas& atlas) {
     constexpr int smallest = 1;
-    for (const MappedObject& mapped : objects) {
-        const auto later = std::span(mapped.mesh.lightIndices)
-                               .subspan(layeredSlotCount, lightSlotCount - layeredSlotCount);
-        const bool hasRest = std::ranges::count(later, noLight) < std::ssize(later);
+    for (const MappedObject& mapped : objects)
         for (const LightmapCell& cell : mapped.cells) {
-            if (cell.size == 0) continue;
             const uint32_t number = cell.firstEntry + directionEntry;
-            atlas.restEntries.erase(number);
-            if (hasRest && atlas.lightmapTable.size() * texelsPerPage < maxAtlasTexels)
-                if (const auto entry = allocateLightmapCell(atlas, cell.size))
-                    atlas.restEntries[number] = uint32_t(*entry);
+            if (cell.litSlots >> layeredSlotCount == 0 || atlas.restEntries.contains(number) ||
+                atlas.lightmapTable.size() * texelsPerPage >= maxAtlasTexels)
+                continue;
+            if (const auto entry = allocateLightmapCell(atlas, cell.size))
+                atlas.restEntries[number] = uint32_t(*entry);
         }
-    }
     while (atlas.lightmapLane != 0 && allocateLightmapCell(atlas, smallest)) {
     }
 }

@@ -54,8 +54,8 @@ bool hasLightmaps(const MappedObject& mapped);
 Result<void> allocateLightmapCells(MappedObject& mapped, LightmapAtlas& atlas,
                                    const Object* oldPart = nullptr);
 
-// For the lights beyond the first three, where BSP shadows cut the others away. When all objects
-// have their eight entries, which these must not part.
+// For the lights beyond the first three, where BSP shadows cut the others away. When all cells are
+// painted: only those on which such a light falls need one, and keep it the next time.
 void allocateRestEntries(std::span<const MappedObject> objects, LightmapAtlas& atlas);
 
 // Gives the faces the first entries of their cells, 0 where they have none, and clears their tags.

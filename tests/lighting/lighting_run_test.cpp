@@ -397,6 +397,7 @@ TEST_F(Lighting, AnAbortLeavesTheOldLighting) {
 
 TEST_F(Lighting, ASingleObjectIsLitIntoItsOldEntries) {
     addRooms(theScene, 2, 1);
+    for (const float x : {-2, 0, 2}) addLamp(theScene, {x, -3, -2}, {0, 0.01f, 0}); // four in all
     light();
     const size_t entries = theRenderDevice.lightmapAtlas.lightmapEntries.size();
     const Vec3 floor{-2, 0, -2}, pillar{1, -3, 2};
