@@ -39,8 +39,8 @@ struct PosedObject {
     std::optional<Vec3> placeInCell{};
 };
 
-// World objects, added objects, branches, leaves, clones: of two faces at one place, the one that
-// comes first here is seen.
+// World objects, added objects, branches, leaves, clones: of two faces at one place, that of a room
+// is seen, and else the one that comes first here.
 std::vector<PosedObject> poseSceneObjects(const Scene& scene);
 
 } // namespace korvane

@@ -15,17 +15,21 @@ namespace {
 constexpr int alphaTestThreshold = 150;
 constexpr float plantBoxMargin = 0.01f; // more than rounding can move a corner
 
-// Of the objects for whose number `belongs` holds. Plants have trees of their own.
+bool isRoom(const PosedObject& object) { return object.cell && !object.isSeenFromBack; }
+
+// Of the objects for whose number `belongs` holds. Plants have trees of their own. The rooms come
+// first, as their floors are seen before the ground in their plane.
 template <class Belongs>
 ObjectTree buildObjectTree(const std::vector<PosedObject>& objects, Belongs belongs) {
     ObjectTree made;
     uint32_t count = 0;
-    for (uint32_t i = 0; i < objects.size(); ++i) {
-        if (objects[i].plant || !belongs(i)) continue;
-        made.objects.push_back(i);
-        made.firstTriangles.push_back(count);
-        count += uint32_t(objects[i].mesh->corners.size());
-    }
+    for (const bool areRooms : {true, false})
+        for (uint32_t i = 0; i < objects.size(); ++i) {
+            if (objects[i].plant || !belongs(i) || isRoom(objects[i]) != areRooms) continue;
+            made.objects.push_back(i);
+            made.firstTriangles.push_back(count);
+            count += uint32_t(objects[i].mesh->corners.size());
+        }
     std::vector<TriangleCorners> triangles(count);
     parallelFor(made.objects.size(), [&](size_t k) {
         const PosedObject& object = objects[made.objects[k]];

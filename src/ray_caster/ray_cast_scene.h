@@ -19,7 +19,7 @@ namespace korvane {
 // The faces of several objects, wound so that the side that is seen is the front.
 struct ObjectTree {
     RayTree tree;
-    std::vector<uint32_t> objects;        // ascending
+    std::vector<uint32_t> objects;
     std::vector<uint32_t> firstTriangles; // of each of these
 };
 

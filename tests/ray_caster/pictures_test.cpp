@@ -138,6 +138,19 @@ TEST_F(RayCaster, AWallBetweenTwoRoomsIsLitHoweverFarAwayTheyAre) {
         }
 }
 
+TEST_F(RayCaster, TheFloorOfARoomShowsBeforeTheGroundInItsPlane) {
+    paintTexture(1, {0, 200, 0, 255});
+    for (const float height : {0.0f, 0.37f, -1.13f}) {
+        scene.worldObjects.clear();
+        SceneObject& ground = addBox(scene, kindExterior, {0, height + 0.5f, 0}, {40, 1, 40});
+        setAllFacesTexture(ground, 1);
+        addBox(scene, kindInterior, {0, height - 2, 0}, {8, 4, 8});
+        setLamp({1, height - 3, 1});
+        for (const float x : {-3.0f, 0.0f, 3.0f})
+            EXPECT_GT(seen({0, height - 3, 0}, {x, height, 1})[0], 60) << height << ' ' << x;
+    }
+}
+
 TEST_F(RayCaster, TheSunShinesOnABallHighAboveTheGround) {
     addWorldObject(scene, groundOf(20, {}));
     addBox(scene, kindInterior, {8, -2, 0}, {4, 4, 4}); // nearer to the ball than the ground is
