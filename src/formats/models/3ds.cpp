@@ -3,6 +3,7 @@
 // only say how they would move, are left to 3ds_keyframer.h.
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "core/file_names.h"
 #include "formats/models/3ds_chunks.h"
@@ -27,16 +28,35 @@ std::vector<Record> readList(BlockStreamReader& in) {
 
 using MaterialsByName = std::map<std::string, int32_t>;
 
-void readMaterial(BlockStreamReader& in, LoadedModel& model, MaterialsByName& materials) {
+// How a material lays its picture on the mapping.
+struct PicturePlace {
+    Vec2 scale{1, 1}, offset;
+    bool operator==(const PicturePlace&) const = default;
+};
+
+void readMaterial(BlockStreamReader& in, LoadedModel& model, MaterialsByName& materials,
+                  std::vector<PicturePlace>& places) {
     std::string name, picture;
+    PicturePlace place;
     walk3dsChunks(in, [&](uint16_t id, BlockStreamReader& body) {
         if (id == materialNameChunk) name = readBlockStreamString(body);
         if (id == materialTextureChunk)
-            walk3dsChunks(body, fileNameChunk,
-                          [&](BlockStreamReader& text) { picture = readBlockStreamString(text); });
+            walk3dsChunks(body, [&](uint16_t part, BlockStreamReader& value) {
+                switch (part) {
+                case fileNameChunk: picture = readBlockStreamString(value); break;
+                case uScaleChunk: place.scale.x = readBlockStreamF32(value); break;
+                case vScaleChunk: place.scale.y = readBlockStreamF32(value); break;
+                case uOffsetChunk: place.offset.x = readBlockStreamF32(value); break;
+                case vOffsetChunk: place.offset.y = readBlockStreamF32(value); break;
+                default: break;
+                }
+            });
     });
+    for (float* scale : {&place.scale.x, &place.scale.y})
+        if (*scale == 0) *scale = 1; // as other readers take it
     if (!materials.emplace(name, int32_t(model.materials.size())).second) return;
     ModelMaterial& material = model.materials.emplace_back();
+    places.push_back(place);
     if (picture.empty()) return;
     // We read no JPEG; the user puts a converted picture beside it.
     if (getFileExtensionUpper(picture) == "JPG") picture.replace(picture.size() - 3, 3, "PNG");
@@ -57,7 +77,49 @@ void readFaces(BlockStreamReader& in, const MaterialsByName& materials, ModelMes
     });
 }
 
-ModelGroup readMesh(BlockStreamReader& in, const MaterialsByName& materials, int32_t number) {
+// The middle of a picture stays when it is made smaller. A vertex between two materials that lay
+// theirs differently gets a copy.
+void placePictures(ModelMesh& mesh, const std::vector<PicturePlace>& places) {
+    if (std::ranges::count(places, PicturePlace()) == std::ssize(places)) return;
+    const std::vector<Vec2> stored = mesh.uvs;
+    std::vector<bool> isPlaced(stored.size());
+    std::map<std::tuple<uint32_t, float, float>, uint32_t> vertices; // by the stored one and its uv
+    for (ModelFace& face : mesh.faces)
+        for (uint32_t& vertex : face.indices) {
+            if (vertex >= stored.size() || vertex >= mesh.positions.size()) continue;
+            constexpr Vec2 middle{0.5f, 0.5f};
+            const auto material = size_t(face.material);
+            const PicturePlace place = material < places.size() ? places[material] : PicturePlace();
+            const Vec2 way = stored[vertex] - place.offset - middle;
+            const Vec2 uv = Vec2{way.x * place.scale.x, way.y * place.scale.y} + middle;
+            const auto [known, isNew] = vertices.try_emplace({vertex, uv.x, uv.y}, vertex);
+            if (isNew && isPlaced[vertex]) {
+                known->second = uint32_t(mesh.positions.size());
+                mesh.positions.push_back(Vec3(mesh.positions[vertex]));
+                mesh.uvs.resize(mesh.positions.size());
+            }
+            isPlaced[vertex] = true;
+            mesh.uvs[known->second] = uv;
+            vertex = known->second;
+        }
+}
+
+// Some programs leave rubbish in vertices that no face has.
+void tidyUnusedVertices(ModelMesh& mesh) {
+    std::vector<bool> isUsed(mesh.positions.size());
+    for (const ModelFace& face : mesh.faces)
+        for (const uint32_t vertex : face.indices)
+            if (vertex < isUsed.size()) isUsed[vertex] = true;
+    const auto first = size_t(std::ranges::find(isUsed, true) - isUsed.begin());
+    for (size_t i = 0; i < isUsed.size() && first < isUsed.size(); ++i) {
+        if (isUsed[i]) continue;
+        mesh.positions[i] = mesh.positions[first];
+        if (i < mesh.uvs.size()) mesh.uvs[i] = {};
+    }
+}
+
+ModelGroup readMesh(BlockStreamReader& in, const MaterialsByName& materials,
+                    const std::vector<PicturePlace>& places, int32_t number) {
     ModelGroup group;
     ModelMesh& mesh = group.mesh;
     walk3dsChunks(in, [&](uint16_t id, BlockStreamReader& body) {
@@ -70,19 +132,22 @@ ModelGroup readMesh(BlockStreamReader& in, const MaterialsByName& materials, int
     group.id = number;
     group.name =
         formatted("Object %d : (%zu,%zu)", number, mesh.positions.size(), mesh.faces.size());
+    placePictures(mesh, places);
+    tidyUnusedVertices(mesh);
     return group;
 }
 
 void readEditorChunk(BlockStreamReader& in, LoadedModel& model) {
     MaterialsByName materials;
-    BlockStreamReader first = in; // materials may stand behind the faces that name them
+    std::vector<PicturePlace> places; // of each material
+    BlockStreamReader first = in;     // materials may stand behind the faces that name them
     walk3dsChunks(first, materialChunk,
-                  [&](BlockStreamReader& body) { readMaterial(body, model, materials); });
+                  [&](BlockStreamReader& body) { readMaterial(body, model, materials, places); });
     in.failed = first.failed;
     walk3dsChunks(in, objectChunk, [&](BlockStreamReader& object) {
         readBlockStreamString(object);
         walk3dsChunks(object, meshChunk, [&](BlockStreamReader& body) {
-            model.groups.push_back(readMesh(body, materials, int32_t(model.groups.size())));
+            model.groups.push_back(readMesh(body, materials, places, int32_t(model.groups.size())));
         });
     });
 }
