@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "animation/key_blend.h"
+#include "editor/edit_modes.h"
 #include "editor/open_scene.h"
 #include "editor/playback.h"
 #include "lighting/render_data.h"
@@ -63,6 +64,8 @@ void KeptScene::putBack() const {
         if (!newcomers.empty()) removeFromOpenScene(*list, newcomers);
     }
     theScene.lights = lights_;
+    // Focus has left the plants, and the user may have begun what they shut out.
+    if (selection_.vegetalEditMode && !canToggle(EditMode::vegetals)) resetEditModes();
     static_cast<SelectionState&>(editor) = selection_;
     static_cast<ViewCamera&>(editor) = camera_;
     theScene.animation.currentKey = currentKey_;
