@@ -236,9 +236,9 @@ private:
             if (number == noLight) continue;
             Incidence light = lightAt(number, place);
             const float height = dotVec3(light.way, normal_);
-            if (!(height > 0)) continue;
+            if (!(height > 0) || light.colour == Vec3{}) continue;
             const float share = litShare(slot, place);
-            if (share > 0 && light.colour != Vec3{}) cell_.litSlots |= 1u << slot;
+            if (share > 0) cell_.litSlots |= 1u << slot;
             if (number == dayLight && share > 0)
                 light.colour = filteredByPanes(light.colour, place) * shareBetweenPlants();
             (slot < layeredSlotCount ? layered[slot] : layers[0]) +=
