@@ -272,8 +272,6 @@ void endBackups() {
 }
 
 bool keepUnsavedWork(bool isGivenUp) {
-    const auto typed = readScriptEditWindow(); // one that is too long is in no backup
-    if (!typed && !askToLoseWork(typed.reason())) return false;
     const bool unsaved = hasUnsavedWork();
     if (unsaved) {
         LoadingBar bar("Keeping your work...");
@@ -284,6 +282,8 @@ bool keepUnsavedWork(bool isGivenUp) {
         failureTold = true;
         if (!askToLoseWork(failure)) return false;
     }
+    const auto typed = readScriptEditWindow(); // one that is too long is in no backup
+    if (!typed && !askToLoseWork(typed.reason())) return false;
     if (isGivenUp) backups->name.dropNote();
     startBackups();
     noteSceneIsSaved();

@@ -63,14 +63,19 @@ TEST_F(UnsavedWorkLeft, TypingIsBackedUpAfterAPause) {
     EXPECT_NE(theScene.sceneScript.find("int typed;"), std::string::npos);
 }
 
-// No file and no backup can hold it.
+// No file and no backup can hold it. All else is kept before the question, for nobody may be there
+// to answer.
 TEST_F(UnsavedWorkLeft, AScriptThatIsTooLongIsNotGivenUpUnasked) {
+    runCommand(CommandId::createCube);
+    theScene.textureSlots[0].opacity = 40;
     ASSERT_TRUE(toggleScriptWindow());
     settle();
     type(std::string(maxSceneScriptLength, '/').c_str());
     for (const bool isGivenUp : {false, true}) {
         user.expect("Attention", [&](OpenDialog& dialog) {
             EXPECT_PRED_FORMAT2(testing::IsSubstring, "a scene holds", dialog.allText());
+            EXPECT_EQ(readSceneFile(folder + "/bak/" + backups().at(0))->textureSlots[0].opacity,
+                      40);
             dialog.press(isGivenUp ? "Go on" : "Keep the scene");
         });
         EXPECT_EQ(keepUnsavedWork(), isGivenUp);
