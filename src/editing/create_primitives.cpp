@@ -304,7 +304,7 @@ ShapeNumbers numbersOf(const Primitive& primitive) {
     for (const auto number : {&Params::number, &Params::dimensionX, &Params::dimensionY,
                               &Params::dimensionZ, &Params::parameter, &Params::demiQuarts})
         if (!differs(number, 40)) numbers.unused.push_back(number);
-    if (primitive.id == CommandId::createTurningStairs) // as long as they wind
+    if (primitive.id == CommandId::createTurningStairs) // an argument, but without use
         numbers.unused.push_back(&Params::dimensionX);
     numbers.xIsRadius = std::ranges::count(roundShapes, primitive.id) > 0;
     numbers.copied = findBankObject(placeInBank(primitive.id));
