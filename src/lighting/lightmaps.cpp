@@ -129,6 +129,9 @@ public:
     void paint() {
         cell_.texels.resize(size_t(entriesPerCell + 1) * cell_.side * cell_.side * 4);
         if (scene_.shadowsInLightmap) findHidden();
+        // With more lights than layers it is black where none falls, which takes a further entry.
+        if (isUnderwater(object_) && object_.lightIndices[layeredSlotCount] != noLight)
+            cell_.litSlots |= 1u << lightSlotCount;
         for (int y = 0; y < cell_.side; ++y)
             for (int x = 0; x < cell_.side; ++x) paintTexel(x, y);
     }

@@ -1277,6 +1277,14 @@ TEST_F(LitStage, AFigureInARoomWithoutALampStandsInNoSun) {
         EXPECT_LT(colourAt(picture, place).x, 260 * theScene.ambientColor[0]) << place.y;
 }
 
+TEST_F(LitStage, UnderWaterItIsBlackWhereNoneOfManyLampsShines) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {16, 4, 8}).name = "UNDERWATER";
+    addBox(theScene, kindPlain, {0, -2, 0}, {0.3f, 3.98f, 7.98f}); // no light passes it
+    for (const float x : {-6, -5, -4, 5}) addLamp(theScene, {x, -3, 0}, {1, 0, 0}, 1, 3.1f);
+    light();
+    EXPECT_EQ(colourAt(shoot({4, -2, -2}, {1.5f, -2, 4}), {1.5f, -2, 4}), Vec3());
+}
+
 TEST_F(LitStage, AFigureInACourtStandsInTheSunBesideTheRoof) {
     SceneObject& court = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
     std::erase_if(court.faces, [&](const Face& face) {
