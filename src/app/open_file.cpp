@@ -7,7 +7,6 @@
 #include "app/dialogs/importer_dialogs.h"
 #include "app/editor_windows.h"
 #include "app/scene_files.h"
-#include "app/view_commands.h"
 #include "core/file_names.h"
 #include "core/short_list.h"
 #include "dialogs/messages.h"
@@ -54,9 +53,7 @@ std::optional<std::string> openModels(const std::vector<std::string>& paths, boo
         if (!opened) return refused(shortList(reports, "\n"));
         return shortList(reports, "\n");
     };
-    const bool wasEmpty = theScene.worldObjectCount() + theScene.addedObjectCount() == 0;
     runEdit("importer", [&] { return importAndTell(importAll); });
-    if (opened && wasEmpty) static_cast<void>(fitScene()); // it may be a speck
     return opened;
 }
 
