@@ -2,6 +2,7 @@
 // bottom. Vertices are stored where they stand in the world, so the nodes and their keys, which
 // only say how they would move, are left to 3ds_keyframer.h.
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <tuple>
 
@@ -54,6 +55,9 @@ void readMaterial(BlockStreamReader& in, LoadedModel& model, MaterialsByName& ma
     });
     for (float* scale : {&place.scale.x, &place.scale.y})
         if (*scale == 0) *scale = 1; // as other readers take it
+    constexpr float largest = 1e6f;  // beyond it, or no number, it is rubbish too
+    for (const float value : {place.scale.x, place.scale.y, place.offset.x, place.offset.y})
+        if (!(std::abs(value) < largest)) place = {};
     if (!materials.emplace(name, int32_t(model.materials.size())).second) return;
     ModelMaterial& material = model.materials.emplace_back();
     places.push_back(place);
@@ -110,10 +114,13 @@ void tidyUnusedVertices(ModelMesh& mesh) {
     for (const ModelFace& face : mesh.faces)
         for (const uint32_t vertex : face.indices)
             if (vertex < isUsed.size()) isUsed[vertex] = true;
-    const auto first = size_t(std::ranges::find(isUsed, true) - isUsed.begin());
-    for (size_t i = 0; i < isUsed.size() && first < isUsed.size(); ++i) {
+    Vec3 sum;
+    for (size_t i = 0; i < isUsed.size(); ++i)
+        if (isUsed[i]) sum += mesh.positions[i];
+    const auto count = std::ranges::count(isUsed, true);
+    for (size_t i = 0; i < isUsed.size() && count > 0; ++i) {
         if (isUsed[i]) continue;
-        mesh.positions[i] = mesh.positions[first];
+        mesh.positions[i] = sum / float(count); // so that the pivot stays in the middle
         if (i < mesh.uvs.size()) mesh.uvs[i] = {};
     }
 }

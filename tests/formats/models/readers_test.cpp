@@ -69,8 +69,8 @@ TEST(ModelReaders, A3dsMaterialLaysItsPictureAndAVertexWithoutFacesMayHoldRubbis
     const Bytes wood =
         chunk(0xAFFF, chunk(0xA000, "wood"s),
               chunk(0xA200, chunk(0xA300, "oak.png"s), chunk(0xA354, 2.f), chunk(0xA358, .5f)));
-    const Bytes file = chunk(0x4D4D, chunk(0x3D3D, chunk(0xAFFF, chunk(0xA000, "plain"s)), wood,
-                                           chunk(0x4000, "Box"s, mesh)));
+    const Bytes plain = chunk(0xAFFF, chunk(0xA000, "plain"s), chunk(0xA200, chunk(0xA354, 3e30f)));
+    const Bytes file = chunk(0x4D4D, chunk(0x3D3D, plain, wood, chunk(0x4000, "Box"s, mesh)));
     const Object object = createObjectFromGroup(accepted(read3dsFile(file)).groups[0]);
     EXPECT_EQ(object.faces[0].cornerUv[0], (Vec2{.25f, .25f}));
     EXPECT_EQ(object.faces[1].cornerUv[2], (Vec2{-1, .25f})) << "the same vertex, in wood";
