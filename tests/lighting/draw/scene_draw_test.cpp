@@ -1269,7 +1269,15 @@ TEST_F(LitStage, ALampBeyondTheWallShinesOnNothingInTheRoom) {
 }
 
 TEST_F(LitStage, AFigureInARoomWithoutALampStandsInNoSun) {
-    addBox(theScene, kindInterior, {0, -3, 0}, {10, 6, 10});
+    for (const float side : {1, -1}) { // two rooms with no wall between them
+        SceneObject& room =
+            addBox(theScene, kindInterior, {0, -3, side > 0 ? 0.f : 10.f}, {10, 6, 10});
+        std::erase_if(room.faces, [&](const Face& face) {
+            return side * room.corner(face, 0).localPosition.z > 0 &&
+                   std::abs(face.normal.z) > 0.5f;
+        });
+    }
+    theScene.dayLightDirection = normalizeVec3({0, 0.2f, -1});
     addFigure({0, -2, 0});
     light();
     const Picture picture = shoot({2, -5, 2}, {0, -2, 0});
@@ -1291,6 +1299,7 @@ TEST_F(LitStage, AFigureInACourtStandsInTheSunBesideTheRoof) {
         return court.corner(face, 0).localPosition.y < 0 && std::abs(face.normal.y) > 0.5f;
     });
     addBox(theScene, kindExterior, {4, -8, 0}, {6, 1, 16});
+    addBox(theScene, kindExterior, {0, 0.5f, 16}, {12, 1, 20}); // the ground before it
     theScene.dayLightDirection = {0, 1, 0};
     for (const float x : {-3, 3}) addFigure({x, -1.5f, 0});
     light();
