@@ -65,7 +65,8 @@ void moveInstances(Environment& environment, int stepsLeft) {
 // more than is pushed in a sixtieth of a second, as a game may let its physics run slower.
 void keepPushes(const Environment& environment, float time) {
     const float picture = editor.frameTimeStep;
-    const bool isLate = environment.timeAccumulator * picture > time; // the next step
+    constexpr float nearly = 0.9f; // as pictures are not quite even
+    const bool isLate = time < picture && environment.timeAccumulator * picture > nearly * time;
     const float share = isLate ? std::max(1 - picture, 0.0f) : 1;
     for (const PhysicBody& body : environment.physics.bodies)
         if (const auto membership = body.membership.lock())
