@@ -156,6 +156,7 @@ void SessionProtocol::removeMember(int id) {
     std::shift_left(members.peers.begin() + id, members.peers.end(), 1);
     members.peers.back() = {};
     --members.peerCount;
+    toldNames_.clear(); // their ids may be those of before
     if (members.ownId > id) --members.ownId;
     for (NetConnection& connection : connections)
         if (connection.remoteId > id) --connection.remoteId;

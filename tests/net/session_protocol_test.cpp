@@ -290,6 +290,25 @@ TEST(SessionProtocol, AllAreConnectedInWhateverOrderTheyAreNamed) {
     } while (std::ranges::next_permutation(order).found);
 }
 
+TEST(SessionProtocol, NamesThatWereToldBeforeAnotherLeftAreNotTakenForThoseOfNow) {
+    Wires wires;
+    const auto name = [&wires](const char* address) {
+        EXPECT_TRUE(wires[address].sendOwnName(address));
+        wires.settle();
+    };
+    for (const char* address : {"a", "b", "c", "d", "e"}) {
+        const SessionRules rules{.relayMode = true};
+        wires.members.emplace(address, wires.members.empty() ? SessionProtocol::server(rules)
+                                                             : SessionProtocol::client(rules, "a"));
+        wires.settle();
+    }
+    name("d");
+    wires.vanish("c", false);
+    for (const char* address : {"a", "b", "e"}) name(address);
+    for (const char* address : {"a", "b", "d", "e"})
+        EXPECT_EQ(wires.namesAt(address), (std::vector<std::string>{"a", "b", "d", "e"}));
+}
+
 TEST(SessionProtocol, WhoIsLeftAloneByTheServerWaitsForNobody) {
     Wires wires;
     for (const char* address : {"a", "b"}) wires.join(address, {});
