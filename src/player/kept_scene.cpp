@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "animation/key_blend.h"
 #include "editor/edit_modes.h"
@@ -14,8 +15,13 @@ namespace korvane {
 KeptScene::KeptScene() {
     for (const ObjectList* list : {&theScene.worldObjects, &theScene.addedObjects})
         for (const auto& object : *list) {
-            KeptObject kept{object->position,     object->rotation, object->traits(),
-                            object->currentFrame, object->selected, {}};
+            KeptObject kept{object->position,
+                            object->rotation,
+                            object->traits(),
+                            object->currentFrame,
+                            object->selected,
+                            object->viewTint,
+                            {}};
             if (object->skeleton)
                 for (const BoneNode& bone : object->skeleton->bones)
                     kept.pose.emplace_back(bone.eulerRotation, bone.rotation);
@@ -37,6 +43,8 @@ void KeptScene::putBack(const KeptObject& kept, SceneObject& object) {
     object.traits() = kept.traits;
     object.currentFrame = kept.currentFrame;
     object.selected = kept.selected;
+    // While plants are edited, it keeps the colour that it has.
+    if (std::exchange(object.viewTint, kept.viewTint) != kept.viewTint) object.changed = 1;
     if (object.skeleton) {
         std::vector<BoneNode>& bones = object.skeleton->bones;
         for (size_t i = 0; i < std::min(bones.size(), kept.pose.size()); ++i)

@@ -26,6 +26,7 @@ private:
         ObjectTraits traits;
         int32_t currentFrame;
         bool selected;
+        Vec3 viewTint;
         std::vector<std::pair<Vec3, Quaternion>> pose; // of its bones
     };
 

@@ -165,6 +165,23 @@ TEST_F(ScriptEffects, MorePushIsNeverLessDriveOnFastScreens) {
             EXPECT_GT(wayOf(more, rate), 0.99f * wayOf(less, rate)) << more << " at " << rate;
 }
 
+TEST_F(ScriptEffects, UnevenPicturesDriveNoFurtherWhereThePhysicsIsSlower) {
+    build();
+    script("createEnvPhysicVoid(0); addProp(0,0);",
+           "propSetForce(0,0.3*TIME_DT,0,0); calculateEnvPhysic(0,TIME_DT*0.5);");
+    const auto wayWith = [&](float late) { // every second picture; the others are early
+        startAnimationPlayback();
+        for (int picture = 0; picture < 60; ++picture) {
+            editor.frameTimeStep = picture == 0 ? 1 - late : 1 + (picture % 2 ? 2 : -2) * late;
+            stepAnimationPlayback();
+        }
+        const float way = placeOfCrate().x;
+        stopAnimationPlayback();
+        return way;
+    };
+    EXPECT_LT(wayWith(0.01f), 1.2f * wayWith(0));
+}
+
 TEST_F(ScriptEffects, AKickInTheFirstPictureIsFeltInThePlayAndInMovies) {
     build({}, 0.51f);
     script("addFixedObject(0); createEnvPhysic(0); addProp(0,0);",
@@ -246,6 +263,19 @@ TEST_F(ScriptEffects, WithoutObjectInfosAPlayShowsNoMarks) {
         EXPECT_EQ(marked(focus + "setParam(OBJINFOS,OFF);"), 0) << focus;
         editor.scriptRenderParams.objectInfos = true;
     }
+}
+
+// While plants are edited, it keeps the colour that it has.
+TEST_F(ScriptEffects, TheObjectThatWasRedBeforeAGameIsSoAfterIt) {
+    build();
+    ASSERT_TRUE(appendObject(theScene.worldObjects, buildScriptBoxMesh(1, 1, 1)));
+    theScene.vegetals.emplace_back();
+    paintedView();
+    editor.vegetalEditMode = true;
+    played("Focus(1);");
+    paintedView();
+    EXPECT_EQ(theScene.worldObjects[0]->viewTint, (Vec3{1, 0, 0}));
+    EXPECT_EQ(theScene.worldObjects[1]->viewTint, (Vec3{1, 1, 1}));
 }
 
 TEST_F(ScriptEffects, LinkLinesHoldTurnedBodiesTogether) {
