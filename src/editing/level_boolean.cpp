@@ -186,6 +186,7 @@ private:
     const BooleanPlan plan_;
     std::vector<Combined> pairs_; // that still meet
     bool areMet_ = false;
+    const char* apart_ = "The surfaces of the two objects do not meet.";
     Objects usedUp_;
 };
 
@@ -197,8 +198,7 @@ Result<CombinedInLevel> LevelBoolean::run() {
     if (auto joined = joinAll(); !joined) return joined.refusal();
     if (auto cut = cutAll(); !cut) return cut.refusal();
     const Combined& wish = plan_.wish;
-    constexpr auto apart = "The surfaces of the two objects do not meet.";
-    if (!areMet_ && !plan_.isKnown && (wish.isCut || !plan_.hasChanges)) return nothingToDo(apart);
+    if (!areMet_ && !plan_.isKnown && (wish.isCut || !plan_.hasChanges)) return nothingToDo(apart_);
     std::vector<Opening> closed, moved;
     for (const Opening& one : plan_.oldOpenings) {
         if (contains(usedUp_, one.opened) || !one.isClosed()) continue;
@@ -208,7 +208,7 @@ Result<CombinedInLevel> LevelBoolean::run() {
     tellOfOpenings("Closed", closed);
     tellOfOpenings("Cut anew, and closed", moved);
     if (!areMet_ && !plan_.isKnown && areLeft(wish))
-        remark(std::string("What had changed around them is joined anew. ") + apart);
+        remark(std::string("What had changed around them is joined anew. ") + apart_);
     return CombinedInLevel{wish, plan_.isKnown && !joinWith(*wish.object, *wish.partner), usedUp_};
 }
 
@@ -295,9 +295,12 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
     auto pieces =
         csgBooleanObjects(object, partner, BooleanOperation::add, {}, BooleanRoles::joined);
     if (!pieces) return pieces.refusal();
-    const bool meet = (pieces->isACut || pieces->isBCut) &&
-                      (!plan_.isNew(pair) || (losesWithin(partner, object, pieces->a) &&
-                                              losesWithin(object, partner, pieces->b)));
+    bool meet = pieces->isACut || pieces->isBCut;
+    if (meet && plan_.isNew(pair) &&
+        !(losesWithin(partner, object, pieces->a) && losesWithin(object, partner, pieces->b))) {
+        meet = false;
+        apart_ = "One of the two is not closed, and would open walls beyond its end.";
+    }
     if (plan_.isNew(pair)) {
         areMet_ = meet;
         if (!meet) return false;

@@ -387,7 +387,8 @@ TEST_F(ViewsThroughJoins, LoseNoWallWhenRoomsOfAnOlderFileAreJoinedOnceMore) {
         for (const auto& object : theScene.worldObjects) object->solid = nullptr;
         const double area = measureScene().area;
         choose("HALL", "ROOM");
-        static_cast<void>(runUndoable("add", addBoolean));
+        const std::string told = runUndoable("add", addBoolean).reason();
+        EXPECT_EQ(told.find("do not meet"), told.npos) << what << ": they do";
         EXPECT_NEAR(measureScene().area, area, 0.01) << what;
     }
 }

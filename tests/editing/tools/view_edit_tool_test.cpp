@@ -275,6 +275,11 @@ TEST_F(ViewEditTool, SeveralObjectsAreTakenByBandAndDoubleClick) {
     theScene.lights = {{{0, 1, 0}, {1, 1, 1}, 1, 10}};
     band({240, 160}, {400, 320});
     EXPECT_TRUE(tellsOfLamps());
+    editor.keyStates[VK_MENU] = true;
+    band({240, 160}, {400, 320});
+    editor.keyStates[VK_MENU] = false;
+    EXPECT_FALSE(tellsOfLamps()) << "who lets objects go: " << editor.viewMessageText;
+    band({240, 160}, {400, 320});
     const Vec3 target = editor.cameraTarget;
     click(beside, {});
     click(beside, {});
