@@ -85,7 +85,7 @@ void tellWhenInsideOut(const std::vector<const SceneObject*>& changed) {
             showsItsInside(*object, false))
             names.push_back(describe(*object));
     if (names.empty()) return;
-    if (changed.size() == 1)
+    if (!editor.multipleSelectionMode)
         return remark("The object is inside out now. \"Invert Normals\" (Ctrl+5) turns it.");
     remark("Inside out now: " + shortList(names) +
            ". \"Invert Normals\" (Ctrl+5) turns all that is selected.");

@@ -444,6 +444,10 @@ TEST_F(PanelTest, AnObjectIsCalledInsideOutAtThePressThatMakesItSo) {
     EXPECT_TRUE(editor.viewMessageText.starts_with(
         "SET KIND\nInside out now: object 0 \"OBJ\", object 2 \"OBJ\"."))
         << editor.viewMessageText;
+    theScene.worldObjects[0]->attribute = kindInterior;
+    press(title, "Plain");
+    EXPECT_TRUE(editor.viewMessageText.starts_with("SET KIND\nInside out now: object 0 \"OBJ\"."))
+        << "\"Invert Normals\" turns the others, too: " << editor.viewMessageText;
 }
 
 TEST_F(PanelTest, SettingsComeFromTheirOwnersAndGoThere) {
