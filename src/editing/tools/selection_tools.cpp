@@ -80,7 +80,8 @@ bool holdsOthers(const ViewRectangle& rectangle) {
 
 void tellOfRectangle(const ViewRectangle& rectangle) {
     std::string told = tellSelected(editedObjects());
-    if (holdsOthers(rectangle)) told += "\nLamps and added objects stay out, and where they are.";
+    if (!isDown(VK_MENU) && holdsOthers(rectangle))
+        told += "\nLamps and added objects stay out, and where they are.";
     if (const SceneObject* around = findSelectedAround(rectangle))
         told += "\nAmong them is " + describe(*around) +
                 ", which is larger than the rectangle. Shift with a double click lets it go.";
