@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/box.h"
+#include "core/face_hits.h"
 #include "core/object_kinds.h"
 #include "lighting/day_light.h"
 #include "lighting/draw/glass.h"
@@ -64,12 +65,17 @@ LightPair lampsOf(const SceneObject& cell) {
 
 bool standsInSun(const SceneImage& image, int cell, const Object& figure,
                  const Matrix4& placement) {
-    if (std::ranges::count(image.cells[cell].object->lightIndices, dayLight) == 0) return false;
+    const SceneObject& room = *image.cells[cell].object;
+    // Where there is no house, a doorway leads the ray to the next room, whose ceiling it ignores.
+    if (std::ranges::count(room.lightIndices, dayLight) == 0) return false;
     const Box body = boundingBox(figure);
+    const Vec3 toSun = normalizeVec3(image.scene.dayLightDirection) * -1000;
     return std::ranges::any_of(std::array{0.1f, 0.5f, 0.9f}, [&](float height) {
         Vec3 place = (body.low + body.high) / 2;
         place.y = std::lerp(body.low.y, body.high.y, height);
-        return isPointLit(image.scene, transformPointMatrix4(place, placement));
+        place = transformPointMatrix4(place, placement);
+        return isPointLit(image.scene, place) &&
+               !findFirstFaceHit(room, place, place + toSun, place);
     });
 }
 

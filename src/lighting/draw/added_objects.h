@@ -13,7 +13,8 @@ using LightPair = std::array<int, 2>;
 // The first two lamps that reach the walls of a cell: others stand next door.
 LightPair lampsOf(const SceneObject& cell);
 
-// Whether the sun falls on a part of a figure in a cell, as it does on the walls there.
+// Whether the sun falls on a part of a figure in a cell whose walls take it: through a window, or
+// where no roof is.
 bool standsInSun(const SceneImage& image, int cell, const Object& figure, const Matrix4& placement);
 
 void drawInLights(const SceneImage& image, const PlacedObject& placed, LightPair lights,
