@@ -65,8 +65,9 @@ void moveInstances(Environment& environment, int stepsLeft) {
 // more than is pushed in a sixtieth of a second, as a game may let its physics run slower.
 void keepPushes(const Environment& environment, float time) {
     const float picture = editor.frameTimeStep;
-    constexpr float nearly = 0.9f; // as pictures are not quite even
-    const bool isLate = time < picture && environment.timeAccumulator * picture > nearly * time;
+    constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
+    const float part = picture > usualPicture ? 1 : picture;
+    const bool isLate = time < picture && environment.timeAccumulator * part > time;
     const float share = isLate ? std::max(1 - picture, 0.0f) : 1;
     for (const PhysicBody& body : environment.physics.bodies)
         if (const auto membership = body.membership.lock())
