@@ -53,9 +53,9 @@ void readMaterial(BlockStreamReader& in, LoadedModel& model, MaterialsByName& ma
                 }
             });
     });
+    constexpr float smallest = 1e-6f, largest = 1e6f; // beyond them, or no number, it is rubbish
     for (float* scale : {&place.scale.x, &place.scale.y})
-        if (*scale == 0) *scale = 1; // as other readers take it
-    constexpr float largest = 1e6f;  // beyond it, or no number, it is rubbish too
+        if (std::abs(*scale) < smallest) *scale = 1; // other readers take 0 so
     for (const float value : {place.scale.x, place.scale.y, place.offset.x, place.offset.y})
         if (!(std::abs(value) < largest)) place = {};
     if (!materials.emplace(name, int32_t(model.materials.size())).second) return;
