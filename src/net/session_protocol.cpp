@@ -156,7 +156,7 @@ void SessionProtocol::removeMember(int id) {
     std::shift_left(members.peers.begin() + id, members.peers.end(), 1);
     members.peers.back() = {};
     --members.peerCount;
-    toldNames_.clear(); // their ids may be those of before
+    toldNames_ = {{noMember, {}}}; // until all are told anew: their ids may be those of before
     if (members.ownId > id) --members.ownId;
     for (NetConnection& connection : connections)
         if (connection.remoteId > id) --connection.remoteId;
@@ -560,6 +560,7 @@ bool SessionProtocol::onData(NetConnection& from, const NetMessage& message) {
 }
 
 bool SessionProtocol::onAllConnected(NetConnection&, const NetMessage&) {
+    if (toldNames_.contains(noMember)) unsureUntil_ = now_ + unsurePatience;
     if (rules_.relayMode) takeIdsOfServer();
     toldNames_.clear();
     members.allConnected = areAllNamesKnown(); // else it is told again with the missing ones

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -290,23 +291,34 @@ TEST(SessionProtocol, AllAreConnectedInWhateverOrderTheyAreNamed) {
     } while (std::ranges::next_permutation(order).found);
 }
 
+// Nor is a part of them taken for all.
 TEST(SessionProtocol, NamesThatWereToldBeforeAnotherLeftAreNotTakenForThoseOfNow) {
-    Wires wires;
-    const auto name = [&wires](const char* address) {
-        EXPECT_TRUE(wires[address].sendOwnName(address));
+    for (const auto& [before, leaves, after] :
+         {std::tuple{"d", "c", "abe"}, {"bc", "b", "ade"}, {"cb", "b", "dea"}}) {
+        Wires wires;
+        for (const char* address : {"a", "b", "c", "d", "e"}) {
+            const SessionRules rules{.relayMode = true};
+            wires.members.emplace(address, wires.members.empty()
+                                               ? SessionProtocol::server(rules)
+                                               : SessionProtocol::client(rules, "a"));
+            wires.settle();
+        }
+        const auto name = [&wires](const std::string& addresses) {
+            for (const char one : addresses) {
+                const std::string address(1, one);
+                EXPECT_TRUE(wires[address].sendOwnName(address));
+                wires.turn();
+            }
+        };
+        name(before);
+        wires.vanish(leaves, false);
+        name(after);
         wires.settle();
-    };
-    for (const char* address : {"a", "b", "c", "d", "e"}) {
-        const SessionRules rules{.relayMode = true};
-        wires.members.emplace(address, wires.members.empty() ? SessionProtocol::server(rules)
-                                                             : SessionProtocol::client(rules, "a"));
-        wires.settle();
+        std::vector<std::string> left;
+        for (const auto& [address, member] : wires.members) left.push_back(address);
+        for (const std::string& address : left)
+            EXPECT_EQ(wires.namesAt(address), left) << before << ", without " << leaves;
     }
-    name("d");
-    wires.vanish("c", false);
-    for (const char* address : {"a", "b", "e"}) name(address);
-    for (const char* address : {"a", "b", "d", "e"})
-        EXPECT_EQ(wires.namesAt(address), (std::vector<std::string>{"a", "b", "d", "e"}));
 }
 
 TEST(SessionProtocol, WhoIsLeftAloneByTheServerWaitsForNobody) {
