@@ -299,7 +299,8 @@ LevelBoolean::Meet LevelBoolean::join(const Combined& pair) {
     if (meet && plan_.isNew(pair) &&
         !(losesWithin(partner, object, pieces->a) && losesWithin(object, partner, pieces->b))) {
         meet = false;
-        apart_ = "One of the two is not closed, and would open walls beyond its end.";
+        if (mayTouch(PlacedSolid(object), PlacedSolid(partner)))
+            apart_ = "One of the two is not closed, and would open walls beyond its end.";
     }
     if (plan_.isNew(pair)) {
         areMet_ = meet;
