@@ -156,7 +156,7 @@ void SessionProtocol::removeMember(int id) {
     std::shift_left(members.peers.begin() + id, members.peers.end(), 1);
     members.peers.back() = {};
     --members.peerCount;
-    toldNames_ = {{noMember, {}}}; // until all are told anew: their ids may be those of before
+    toldNames_ = {{noMember, {}}}; // the ids of those told before may be wrong now
     if (members.ownId > id) --members.ownId;
     for (NetConnection& connection : connections)
         if (connection.remoteId > id) --connection.remoteId;

@@ -154,11 +154,13 @@ private:
     size_t waitingClients_ = 0;
     int nameRequestRetries_ = 0;
     NetTime nextNameRequest_{};
-    NetTime unsureUntil_{};                // in relay mode: whether its ids are still the server's
-    std::map<int, std::string> toldNames_; // by the server, since it last said that all are there
-    std::optional<NetTime> returnUntil_;   // at a new server; who is missing then has left, too
-    std::optional<NetTime> settledAt_; // after a migration: a client says that it waits, a server
-                                       // that all are there
+    NetTime unsureUntil_{}; // in relay mode: whether its ids are still the server's
+    // By the server, since it last said that all are there. With `noMember` among them they are
+    // only a part, as somebody has left since.
+    std::map<int, std::string> toldNames_;
+    std::optional<NetTime> returnUntil_; // at a new server; who is missing then has left, too
+    std::optional<NetTime> settledAt_;   // after a migration: a client says that it waits, a server
+                                         // that all are there
 };
 
 } // namespace korvane

@@ -67,8 +67,8 @@ void keepPushes(const Environment& environment, float time) {
     const float picture = editor.frameTimeStep;
     constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
     const float part = picture > usualPicture ? 1 : picture;
-    const bool isLate = time < picture && environment.timeAccumulator * part > time;
-    const float share = isLate ? std::max(1 - picture, 0.0f) : 1;
+    const bool isStepLate = time < picture && environment.timeAccumulator * part > time;
+    const float share = isStepLate ? std::max(1 - picture, 0.0f) : 1;
     for (const PhysicBody& body : environment.physics.bodies)
         if (const auto membership = body.membership.lock())
             membership->earlierForce = body.prop->force * share;

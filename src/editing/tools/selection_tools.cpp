@@ -69,9 +69,8 @@ void pickOneOfSeveral() {
 
 // Who moves a house would leave its lamps behind.
 bool holdsOthers(const ViewRectangle& rectangle) {
-    const auto isInside = [&](Vec3 place) {
-        return rectangle.holds(ScreenProjection(*theScene.renderDevice)(place));
-    };
+    const ScreenProjection toScreen(*theScene.renderDevice);
+    const auto isInside = [&](Vec3 place) { return rectangle.holds(toScreen(place)); };
     const auto placeOf = [](const auto& object) { return object->position; };
     return !editor.addedObjectMode &&
            (std::ranges::any_of(theScene.lights, isInside, &Light::position) ||
