@@ -339,6 +339,19 @@ TEST_F(LitStage, ASignFlatOnTheWallIsSeenWholeWhateverItsPicture) {
     EXPECT_LT(countDifferent(pictures[0], pictures[1], 30), 20);
 }
 
+TEST_F(LitStage, GlassFlushWithAWallIsSeenWhole) {
+    paint(addBox(theScene, kindInterior, {0, -2, 0}, {8, 4, 8}), 1, {140, 140, 140, 255});
+    theScene.ambientColor = {0.5f, 0.5f, 0.5f, 1};
+    SceneObject& glass = addCrate({0.3f, -1.5f, 4.75f}, 1.5f, kindGlass);
+    std::vector<Picture> pictures;
+    for (const float before : {0.0f, 0.02f}) {
+        glass.position.z -= before;
+        light();
+        pictures.push_back(shoot({-2.7f, -1.9f, -1.3f}, {0, -1.5f, 3}));
+    }
+    EXPECT_LT(countDifferent(pictures[0], pictures[1], 10), 50);
+}
+
 TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     polish(addWorldObject(theScene, groundOf(20, {})), 0);
     paint(addBox(theScene, kindExterior, {0, -2, 8}, {4, 4, 1}), 1, {250, 120, 60, 255});
