@@ -16,6 +16,7 @@ namespace {
 
 constexpr size_t raysToObject = 2048; // from all lamps together
 constexpr float cubeSide = 2;
+constexpr float hair = 1e-3f;       // more than rounding parts walls in one plane
 constexpr float preference = 1.25f; // for the lamps it has: no film flickers as they move
 
 // However many there are, they spread evenly.
@@ -60,11 +61,20 @@ LampChoice::LitCubes LampChoice::lightOn(int object, int lamp, int rays) const {
     LitCubes light;
     for (int i = 0; i < rays; ++i) {
         const Vec3 way = normalizeVec3(placeIn(near, i) - from);
-        const auto hit = tree_.nearest(from, from + way * reach);
-        if (!hit || walls_[hit->triangle].object != object ||
-            hit->fromFront != (cell.attribute == kindInterior))
-            continue;
-        const auto [a, b, c] = cornersOfFace(cell, *walls_[hit->triangle].face);
+        const auto hit = tree_.nearest(from + way * hair, from + way * reach);
+        if (!hit) continue;
+        // Of those in one plane, the lamp shines on the first that shows its face there.
+        size_t seen = walls_.size();
+        tree_.isBlocked(hit->point - way * hair, hit->point + way * hair, RaySides::both,
+                        [&](const RayHit& each) {
+                            const int number = walls_[each.triangle].object;
+                            if (each.fromFront ==
+                                (scene_.worldObjects[number]->attribute == kindInterior))
+                                seen = std::min<size_t>(seen, each.triangle);
+                            return false;
+                        });
+        if (seen == walls_.size() || walls_[seen].object != object) continue;
+        const auto [a, b, c] = cornersOfFace(cell, *walls_[seen].face);
         const Vec3 normal = normalizeVec3(crossVec3(b - a, c - a));
         const float facing = -dotVec3(normal, way);
         // Before the face, as those at the back of an edge are lit by others.

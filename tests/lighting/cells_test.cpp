@@ -117,6 +117,25 @@ TEST_F(Cells, CandlesPutOutNoChandelier) {
         EXPECT_EQ(std::ranges::count(slotsOf(0), chandelier), 1) << chandelier;
 }
 
+TEST_F(Cells, LampsShineOnTheWallsThatShowThemselvesOfThoseInOnePlane) {
+    addWorldObject(theScene, groundOf(60, {0, 0.5f, 0}));
+    addBox(theScene, kindInterior, {0, -2, 0}, {10, 4, 8});
+    addBox(theScene, kindExterior, {0, -2, 0}, {10, 4, 8});
+    for (int i = 0; i < 6; ++i) addLamp(theScene, {float(i) - 3, -3, 0});
+    for (const float x : {-3, 3}) addLamp(theScene, {x, -3.2f, 8}, {1, 1, 1}, 0.3f);
+    fillSlots();
+    for (const int streetLamp : {6, 7})
+        EXPECT_EQ(std::ranges::count(slotsOf(2), streetLamp), 1) << streetLamp;
+
+    resetScene(theScene); // on a ceiling that rounding puts a little lower
+    addBox(theScene, kindInterior, {0, -4.6f - 2.35f, 0}, {15, 4.7f, 15});
+    for (int i = 0; i < 6; ++i) // candles
+        addLamp(theScene, {0.4f * float(i) - 7, -5.5f, 7}, {1, 1, 1}, 3);
+    for (const float x : {-4, 0, 4}) addLamp(theScene, {x, -9.3f, 0}, {1, 1, 1}, 0.25f);
+    fillSlots();
+    for (const int lamp : {6, 7, 8}) EXPECT_EQ(std::ranges::count(slotsOf(0), lamp), 1) << lamp;
+}
+
 TEST_F(Cells, LightFallsOutOfAnOpenHouseHoweverManyClosedOnesAreLit) {
     addBox(theScene, kindExterior, {0, 0.5f, 0}, {80, 1, 80});
     for (int house = 0; house < 6; ++house) {
