@@ -90,7 +90,7 @@ LampChoice::LitCubes LampChoice::lightOn(int object, int lamp, int rays) const {
 }
 
 std::vector<int> LampChoice::leaveOutDimmest(int object, const std::vector<int>& lamps,
-                                             size_t slots) const {
+                                             size_t slots, bool isSunny) const {
     struct Choice {
         int lamp;
         LitCubes light{};
@@ -103,7 +103,7 @@ std::vector<int> LampChoice::leaveOutDimmest(int object, const std::vector<int>&
                 [&](size_t i) { left[i].light = lightOn(object, left[i].lamp, rays); });
     const auto taken = std::span(scene_.worldObjects[object]->lightIndices).first(lightSlotCount);
     LitCubes lit;
-    while (left.size() + slots > lamps.size()) {
+    while (const size_t open = left.size() + slots - lamps.size()) {
         const auto best = std::ranges::max_element(left, {}, &Choice::gain);
         // The brighter a place is, the less the eye sees of more light. So no lamp gains more than
         // when it was asked before.
@@ -112,6 +112,7 @@ std::vector<int> LampChoice::leaveOutDimmest(int object, const std::vector<int>&
             gain += std::sqrt(lit[cube] + light) - std::sqrt(lit[cube]);
         if (std::ranges::count(taken, best->lamp) > 0) gain *= preference;
         if (gain < std::exchange(best->gain, gain)) continue;
+        if (isSunny && gain == 0 && open == 1) break;
         for (const auto& [cube, light] : best->light) lit[cube] += light;
         left.erase(best);
     }

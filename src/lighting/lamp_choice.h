@@ -14,8 +14,10 @@ public:
     // The scene must outlive it, with its world geometry up to date.
     explicit LampChoice(const Scene& scene);
 
-    // Those of the lamps for which the object has no slot.
-    std::vector<int> leaveOutDimmest(int object, const std::vector<int>& lamps, size_t slots) const;
+    // Those of the lamps for which the object has no slot. Where the sun may come in, the last slot
+    // is left to it rather than to a lamp that lights nothing.
+    std::vector<int> leaveOutDimmest(int object, const std::vector<int>& lamps, size_t slots,
+                                     bool isSunny) const;
 
 private:
     struct Wall {

@@ -181,11 +181,11 @@ std::vector<std::vector<int>> updateObjectBoundsAndLightCells(Scene& scene) {
         const size_t free = lightSlotCount - isOpen;
         if (scene.lightSlotsVersion < 2) {
             leaveOutFarthest(scene, lights);
-        } else if (lights.size() > free) {
+        } else if (lights.size() + isBehindWindow[i] > free) {
             if (!choice) choice.emplace(scene);
             std::vector<int> lamps;
             for (const Candidate& light : lights) lamps.push_back(light.number);
-            withoutSlot[i] = choice->leaveOutDimmest(int(i), lamps, free);
+            withoutSlot[i] = choice->leaveOutDimmest(int(i), lamps, free, isBehindWindow[i]);
             std::erase_if(lights, [&](const Candidate& light) {
                 return std::ranges::count(withoutSlot[i], light.number) > 0;
             });
