@@ -60,8 +60,7 @@ public:
         scene_.worldObjects.resize(scene.worldObjects.size());
         parallelFor(scene.worldObjects.size(), [&](size_t i) {
             scene_.worldObjects[i] = copyForLighting(*scene.worldObjects[i]);
-            if (!options_.singleObject) // as when the file is opened
-                scene_.worldObjects[i]->lightIndices = Object().lightIndices;
+            scene_.worldObjects[i]->lightIndices = Object().lightIndices; // as in an opened file
         });
         for (int i = 0; i < scene.worldObjectCount(); ++i)
             if (isLightable(*scene.worldObjects[i]) && options_.singleObject.value_or(i) == i)
