@@ -15,6 +15,7 @@ namespace korvane {
 namespace {
 
 constexpr size_t longestList = 0xFFFF;
+constexpr float largestSound = 1e6f; // what is larger, or no number, is rubbish
 
 struct StoredFace {
     uint16_t a, b, c, flags;
@@ -53,11 +54,11 @@ void readMaterial(BlockStreamReader& in, LoadedModel& model, MaterialsByName& ma
                 }
             });
     });
-    constexpr float smallest = 1e-6f, largest = 1e6f; // beyond them, or no number, it is rubbish
+    constexpr float smallestScale = 1e-6f;
     for (float* scale : {&place.scale.x, &place.scale.y})
-        if (std::abs(*scale) < smallest) *scale = 1; // other readers take 0 so
+        if (std::abs(*scale) < smallestScale) *scale = 1; // other readers take 0 so
     for (const float value : {place.scale.x, place.scale.y, place.offset.x, place.offset.y})
-        if (!(std::abs(value) < largest)) place = {};
+        if (!(std::abs(value) < largestSound)) place = {};
     if (!materials.emplace(name, int32_t(model.materials.size())).second) return;
     ModelMaterial& material = model.materials.emplace_back();
     places.push_back(place);
@@ -108,7 +109,8 @@ void placePictures(ModelMesh& mesh, const std::vector<PicturePlace>& places) {
         }
 }
 
-// Some programs leave rubbish in vertices that no face has.
+// Some programs leave rubbish in vertices that no face has. It goes into the middle, where it moves
+// no pivot.
 void tidyUnusedVertices(ModelMesh& mesh) {
     std::vector<bool> isUsed(mesh.positions.size());
     for (const ModelFace& face : mesh.faces)
@@ -120,8 +122,10 @@ void tidyUnusedVertices(ModelMesh& mesh) {
     const auto count = std::ranges::count(isUsed, true);
     for (size_t i = 0; i < isUsed.size() && count > 0; ++i) {
         if (isUsed[i]) continue;
-        mesh.positions[i] = sum / float(count); // so that the pivot stays in the middle
-        if (i < mesh.uvs.size()) mesh.uvs[i] = {};
+        if (!(lengthVec3(mesh.positions[i]) < largestSound * import3dsScale))
+            mesh.positions[i] = sum / float(count);
+        if (i < mesh.uvs.size() && !(std::hypot(mesh.uvs[i].x, mesh.uvs[i].y) < largestSound))
+            mesh.uvs[i] = {};
     }
 }
 
