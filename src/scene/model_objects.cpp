@@ -68,8 +68,8 @@ std::string findPicture(const std::string& stored, std::span<const std::string> 
     std::vector<std::string> names{fileNameOf(stored)};
     if (stored != names[0]) names.push_back(stored);
     if (getFileExtensionUpper(stored) != "PNG") names.push_back(filesOfPicture(names[0]).front());
-    for (const std::string& name : names)
-        for (const std::string& folder : folders)
+    for (const std::string& folder : folders)
+        for (const std::string& name : names)
             if (std::string path = name.starts_with('/') ? name : folder + '/' + name;
                 isRegularFile(path))
                 return path;
@@ -98,7 +98,8 @@ ModelTextureSlots loadModelTextures(Scene& scene, const LoadedModel& model,
                 const auto same = findTextureLike(scene, path);
                 if (!same) withoutSlot.push_back(name);
                 known->second = int16_t(same.value_or(0));
-            } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, path); !loaded) {
+            } else if (const auto loaded = loadTextureIntoSlot(scene, *slot, path);
+                       !loaded && !loadTextureIntoSlot(scene, *slot, filesOfPicture(path)[0])) {
                 made.report += loaded.reason() + '\n';
             } else {
                 allocateDefaultLightmap(scene, *slot);

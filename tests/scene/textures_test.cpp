@@ -312,11 +312,18 @@ TEST_F(Textures, OfAModelAreFoundInItsSubFoldersAndInOtherFormats) {
     ASSERT_TRUE(makeFolder(folder + "/maps"));
     for (const char* name : {"maps/wall.png", "maps/door.png", "roof.png"})
         save(picture(4, 4, {200, 8, 8, 255}), name);
+    const std::string last = folder + "/last"; // where a dialog has looked
+    ASSERT_TRUE(makeFolder(last));
+    save(picture(4, 4, {8, 8, 8, 255}), "last/wall.png");
+    Bytes compressed = tgaFile(1, {1, 2, 3});
+    compressed[2] = 10;
+    ASSERT_TRUE(writeFile(folder + "/roof.tga", compressed));
     LoadedModel model;
     for (const char* name : {"maps/wall.png", "maps\\door.png", "c:\\maps\\roof.tga", "floor.png"})
         model.textures.push_back({.fileName = name});
-    const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder});
+    const auto [slots, report] = loadModelTextures(theScene, model, std::array{folder, last});
     EXPECT_EQ(slots, (std::vector<int16_t>{1, 2, 3, 0}));
+    EXPECT_EQ(firstPixel(1)[0], 200) << "not that of another model";
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "beside the model: floor.png", report);
 }
 
