@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/object_kinds.h"
 #include "dialogs/progress_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -82,10 +83,15 @@ ExportedScene exportedOpenScene() {
 }
 
 RayCastShot shotOfView() {
-    return {.camera = cameraOfView(),
-            .size = exportSize(),
-            .sky = editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr,
-            .hidden = hiddenObjects()};
+    RayCastShot shot{.camera = cameraOfView(),
+                     .size = exportSize(),
+                     .sky = editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross
+                                                                      : nullptr,
+                     .hidden = hiddenObjects()};
+    for (int i = 0; i < theScene.addedObjectCount(); ++i) // marks, which a play hides itself
+        if (!editor.animationPlayState && isTagObject(*theScene.addedObjects[i]))
+            shot.hidden[theScene.worldObjectCount() + i] = true;
+    return shot;
 }
 
 Result<void> exportTriAnimation(const std::string& path) {

@@ -125,6 +125,26 @@ TEST_F(RayCastView, SkyAndShineAreThoseOfThePlay) {
         }
 }
 
+TEST_F(RayCastView, AMarkForScriptsIsInNoStill) {
+    Object ball = *buildUvSphereMesh(1, 24);
+    ball.position = {600, 0, -700};
+    SceneObject& made = **appendToScene(theScene.addedObjects, std::move(ball));
+    makeCurrent(made);
+    editor.cameraDistance = 4;
+    const auto still = [] {
+        paintMainView();
+        RayCastShot shot = shotOfView();
+        shot.size = {64, 48};
+        return exportRayCastImage(theScene, shot)->pixels;
+    };
+    const auto shown = still();
+    made.name = "TAG";
+    const auto marked = still();
+    EXPECT_NE(marked, shown);
+    made.faces.clear();
+    EXPECT_EQ(marked, still());
+}
+
 // One round knob on each side.
 void raiseKnob(bool isRaised) {
     constexpr int side = 64;
