@@ -254,6 +254,7 @@ void ScriptExpressionWriter::assign(const Expression& target, char sign, const E
 
     // The result goes straight to its place, or to a number on the way to one.
     const Access place = access(target, true);
+    if (place.isFloat && mayBeFraction(e)) fractions_.insert(target.written);
     Value direct;
     direct.place = place.place;
     direct.structIndex = place.structIndex;

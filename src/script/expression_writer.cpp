@@ -315,6 +315,20 @@ bool ScriptExpressionWriter::isFraction(const Value& value) {
     return value.type == Value::Type::Literal && value.floatValue != std::trunc(value.floatValue);
 }
 
+bool ScriptExpressionWriter::mayBeFraction(const Expression& e) {
+    if (e.kind == Kind::Float) return e.floatValue != std::trunc(e.floatValue);
+    if (e.kind == Kind::Name) {
+        const ScriptName* name = names_.find(e.text);
+        return fractions_.contains(e.written) ||
+               (name && name->liveRow >= 0 && name->kind == ScriptKind::Float);
+    }
+    const bool isArithmetic =
+        e.kind == Kind::Sum || e.kind == Kind::Difference || e.kind == Kind::Product;
+    return isArithmetic && std::ranges::any_of(e.items, [&](const Expression& item) {
+               return mayBeFraction(item);
+           });
+}
+
 // A whole number may be added, or divide, before or after the cut.
 bool ScriptExpressionWriter::losesFractions(char sign, const Value& left, const Value& right) {
     const auto hasFraction = [](const Value& value) {
@@ -472,7 +486,14 @@ void ScriptExpressionWriter::compare(const Expression& e, bool when, Label& targ
         sign = sign == '>' ? '<' : '[';
     }
     if (sign == '=' || sign == '!') {
-        if (isFraction(left) || isFraction(right))
+        // One that is compared with 2 is mostly a whole number, but x != 0 is meant of 0.1, too.
+        const auto mayLoseFraction = [&](int side, const Value& other) {
+            return e.items[side].kind == Kind::Name && fractions_.contains(e.items[side].written) &&
+                   (other.type == Type::Float ||
+                    (other.type == Type::Literal && other.floatValue == 0));
+        };
+        if (isFraction(left) || isFraction(right) || mayLoseFraction(0, right) ||
+            mayLoseFraction(1, left))
             warn(e, "== and != compare whole parts, so 0.9 equals 0: use < or >");
         const bool equal = (sign == '=') == when;
         if (ints)

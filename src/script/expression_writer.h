@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "script/names.h"
@@ -102,6 +103,7 @@ private:
     Value difference(const ScriptNode& e, ScriptReading reading, const Value* into);
     Value truth(const ScriptNode& e);
     static bool isFraction(const Value& value); // a number like 0.5
+    bool mayBeFraction(const ScriptNode& e);
     static bool losesFractions(char sign, const Value& left, const Value& right);
     // Frees what was added to the frame behind `base` before it makes room for the result.
     Value binary(char sign, const ScriptNode& e, Value left, Value right, ScriptReading reading,
@@ -155,6 +157,7 @@ private:
     ScriptNames& names_;
     const ScriptSignatures& functions_;
     ScriptMessages& messages_;
+    std::unordered_set<std::string_view> fractions_; // floats that do not only count
 };
 
 } // namespace korvane

@@ -13,7 +13,7 @@ Expression nameOf(const ScriptDeclaration& declaration) {
     Expression name;
     name.kind = Expression::Kind::Name;
     name.line = declaration.line;
-    name.text = declaration.name;
+    name.text = name.written = declaration.name;
     return name;
 }
 

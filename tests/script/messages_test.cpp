@@ -135,7 +135,10 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
     const std::pair<const char*, const char*> cases[] = {
         {"if (i==-0.5) i=1;", "compare whole parts"},
         {"while (2.5!=f) f+=0.5;", "compare whole parts"},
+        {"f=0.08; if (f!=0) i=1;", "compare whole parts"},
+        {"f=0.5; f=f*i; while (f==f) f+=i;", "compare whole parts"},
         {"f=i-1; if (f!=0 && f==f && f!=3000000000) i=1;", ""},
+        {"f=i*0.5; if (f==2 || f==i) i=1;", ""},
         {"if (i==0 || f<1 || sin(1)==0) i=1;", ""},
         {"showInt(f*60);", "in whole numbers"},
         {"list[f+f]=1;", "in whole numbers"},
