@@ -33,6 +33,7 @@
 #include "platform/files.h"
 #include "platform/plain_text.h"
 #include "platform/program_end.h"
+#include "platform/window.h"
 #include "player/animation_script.h"
 #include "player/player.h"
 #include "render/bitmap_font.h"
@@ -106,7 +107,8 @@ bool askToOpen(const UnsavedWork& work) {
 void greetUser(const std::string& file) {
     const auto unsaved = findUnsavedWork();
     const bool opensUnsaved = unsaved && askToOpen(*unsaved);
-    if (unsaved && !opensUnsaved) declineUnsavedWork(*unsaved);
+    if (unsaved && !opensUnsaved && !escapeIsWaiting()) // the end of the program is no "Not now"
+        declineUnsavedWork(*unsaved);
     if (opensUnsaved) {
         openUnsavedWork(*unsaved);
     } else if (!file.empty()) {

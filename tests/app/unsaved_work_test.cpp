@@ -381,6 +381,21 @@ TEST_F(UnsavedWorkLeft, WhoHasSavedABackupByHandIsNotAskedAboutIt) {
     EXPECT_FALSE(takeUnsavedWork());
 }
 
+TEST_F(UnsavedWorkLeft, WhoEndsTheProgramAtTheQuestionIsAskedAgain) {
+    runCommand(CommandId::createCube);
+    endModeller();
+    user.expect("Unsaved work", [](OpenDialog& dialog) {
+        raise(SIGTERM);
+        dialog.waitUntil([] { return false; });
+    });
+    user.allow("Attention", "Ok"); // a panel whose script had no time
+    ASSERT_TRUE(startModeller(""));
+    endModeller();
+    answerToUnsavedWork = "Open it";
+    start();
+    EXPECT_EQ(theScene.worldObjectCount(), 1);
+}
+
 TEST_F(UnsavedWorkLeft, WhatIsOpenedInPlaceOfAnotherFileIsNamed) {
     const std::string scene = folder + "/modelisation/house.hov",
                       other = folder + "/modelisation/other.hov";
