@@ -283,7 +283,7 @@ bool keepUnsavedWork(bool isGivenUp) {
         if (!askToLoseWork(failure)) return false;
     }
     const auto typed = readScriptEditWindow(); // one that is too long is in no backup
-    if (!typed && !askToLoseWork(typed.reason())) return false;
+    if (!typed && !askToLoseWork(typed.reason(), "the script that you typed")) return false;
     if (isGivenUp) backups->name.dropNote();
     startBackups();
     noteSceneIsSaved();

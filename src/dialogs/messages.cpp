@@ -70,11 +70,11 @@ bool askHeavyProcessing() {
     return showModalDialog(question, endByButton) == IDOK;
 }
 
-bool askToLoseWork(const std::string& reason) {
+bool askToLoseWork(const std::string& reason, const std::string& lost) {
     // Enter and Escape are pressed without reading, so neither loses anything.
     constexpr int lose = 1050;
     DialogTemplate question =
-        messageTemplate("Attention", reason + "\nIf you go on, what you have not saved is lost.");
+        messageTemplate("Attention", reason + "\nIf you go on, " + lost + " is lost.");
     question.buttons = {{IDOK, "Keep the scene"}, {lose, "Go on"}};
     return showModalDialog(question, [](Dialog& shown, MessageId id, int control) {
                if (id == WM_COMMAND) shown.end(control);

@@ -27,7 +27,7 @@ void showPreparedMessageDialog(const std::string& detail);
 // Whether the user wants a long operation.
 bool askHeavyProcessing();
 
-// Whether the user goes on although, for this reason, what is not saved will be gone.
-bool askToLoseWork(const std::string& reason);
+// Whether the user goes on although, for this reason, something will be gone.
+bool askToLoseWork(const std::string& reason, const std::string& lost = "what you have not saved");
 
 } // namespace korvane
