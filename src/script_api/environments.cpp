@@ -62,16 +62,22 @@ void moveInstances(Environment& environment, int stepsLeft) {
 }
 
 // On a fast screen many pictures have no step. What they push adds up until one comes, but to no
-// more than is pushed in a sixtieth of a second, as a game may let its physics run slower.
+// more than is pushed in a sixtieth of a second, as a game may let its physics run slower. A kick
+// waits for its step.
 void keepPushes(const Environment& environment, float time) {
+    if (time <= 0) return; // what is pushed in a pause
     const float picture = editor.frameTimeStep;
     constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
     const float part = picture > usualPicture ? 1 : picture;
     const bool isStepLate = time < picture && environment.timeAccumulator * part > time;
     const float share = isStepLate ? std::max(1 - picture, 0.0f) : 1;
+    constexpr float weakestKick = 1.01f * strongestDrive; // as drives add up to that, rounded
     for (const PhysicBody& body : environment.physics.bodies)
-        if (const auto membership = body.membership.lock())
-            membership->earlierForce = body.prop->force * share;
+        if (const auto membership = body.membership.lock()) {
+            const Vec3 force = body.prop->force;
+            const bool isKick = lengthVec3(force) > weakestKick * body.prop->mass;
+            membership->earlierForce = force * (isKick ? 1 : share);
+        }
 }
 
 void advanceKeyTime(Environment& environment) {

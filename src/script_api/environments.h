@@ -28,6 +28,9 @@ struct Environment {
     std::map<int, Object*> objectCopies, cloneCopies;
 };
 
+// For a unit of mass, and six times as strong as gravity. What is pushed harder is a kick.
+constexpr float strongestDrive = 2;
+
 struct Environments {
     ~Environments(); // takes the bodies from the added objects
 

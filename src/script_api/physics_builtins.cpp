@@ -201,10 +201,10 @@ void freeBody(Prop& prop, Vec3) { wakeProp(prop); }
 // Of two pushes in one picture the second counts. What drives a body on adds to the pictures
 // before, but a jump is often given as long as its key is held and the body is on the ground.
 void push(Prop& prop, Vec3 force) {
-    const float strongestDrive = 2 * prop.mass; // six times as strong as gravity
-    if (const float length = lengthVec3(force); prop.membership && length < strongestDrive) {
+    const float strongest = strongestDrive * prop.mass;
+    if (const float length = lengthVec3(force); prop.membership && length < strongest) {
         const Vec3 earlier = prop.membership->earlierForce;
-        const float room = std::max(strongestDrive - lengthVec3(earlier), 0.0f);
+        const float room = std::max(strongest - lengthVec3(earlier), 0.0f);
         force = earlier + force * std::min(1.0f, room / length);
     }
     pushProp(prop, force, prop.position);

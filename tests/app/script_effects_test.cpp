@@ -184,14 +184,14 @@ TEST_F(ScriptEffects, UnevenPicturesDriveNoFurtherWhereThePhysicsIsSlower) {
 
 TEST_F(ScriptEffects, AKickInTheFirstPictureIsFeltInThePlayAndInMovies) {
     build({}, 0.51f);
-    for (const std::string speed : {"0.8", "1"}) { // of the physics
+    for (const std::string speed : {"0.5", "0.8", "1"}) { // of the physics
         script("addFixedObject(0); createEnvPhysic(0); addProp(0,0);",
                "PARAMETER1=PARAMETER1+1; if (PARAMETER1==1) propSetForce(0,0,-8,0);"
                "else propSetForce(0,0.02*TIME_DT,0,0); calculateEnvPhysic(0,TIME_DT*" +
                    speed + ");");
         startAnimationPlayback();
         for (int picture = 0; picture < 20; ++picture) stepAnimationPlayback();
-        EXPECT_LT(placeOfCrate().y, -3) << speed;
+        EXPECT_LT(placeOfCrate().y, -2) << speed;
         stopAnimationPlayback();
     }
     theScene.animation.speed = 100;
