@@ -10,6 +10,8 @@
 #include "lighting/cell_boxes.h"
 #include "lighting/draw/added_objects.h"
 #include "lighting/draw/stencil_shadows.h"
+#include "lighting/lightmaps.h"
+#include "lighting/render_data.h"
 #include "render/object_containers.h"
 #include "render/shadow_volume.h"
 #include "render/transforms.h"
@@ -62,12 +64,22 @@ LightPair lightsOf(const SceneImage& image, const PlacedObject& placed) {
     LightPair lights{dayLight, noLight};
     if (placed.cell != noCell) {
         const SceneObject& cell = *image.cells[placed.cell].object;
-        if (isExterior(cell))
+        if (isExterior(cell)) {
             std::copy_n(cell.lightIndices.begin(), lights.size(), lights.begin());
-        else if (lights = lampsOf(cell);
-                 lights[1] == noLight &&
-                 standsInSun(image, placed.cell, *placed.object, placed.placement))
-            lights[lights[0] != noLight] = dayLight; // a lamp throws the shadow
+        } else {
+            lights = lampsOf(cell);
+            // The first throws the shadow, which has to be that of the room.
+            const bool isSunFirst = cell.lightIndices[slotOfMovingShadows(cell)] == dayLight;
+            const auto outshines = [&](int lamp) { // by night the lamps stay
+                const Vec3 colour =
+                    incidenceOf(image.scene, lamp, toPoint3(placed.position)).colour;
+                return brightnessOf(rgbOf(image.scene.dayLightColor)) > brightnessOf(colour);
+            };
+            if ((lights[1] == noLight || (isSunFirst && outshines(lights[1]))) &&
+                standsInSun(image, placed.cell, *placed.object, placed.placement))
+                lights = isSunFirst || lights[0] == noLight ? LightPair{dayLight, lights[0]}
+                                                            : LightPair{lights[0], dayLight};
+        }
     }
     for (int& light : lights)
         if (light >= image.device.lightCount) light = noLight;

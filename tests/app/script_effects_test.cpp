@@ -2,6 +2,7 @@
 #include "modeller.h"
 
 #include "app/commands.h"
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editing/edit_objects.h"
@@ -496,6 +497,42 @@ TEST_F(ScriptEffects, AMorphCloneThrowsTheShadowOfAFigure) {
     const QImage figure = played("setCloneWO(0,1);" + there);
     EXPECT_NE(figure, played(""));
     EXPECT_EQ(figure, played("setCloneWOAsMorph(0,2);" + there));
+}
+
+TEST_F(ScriptEffects, AMorphCloneInACourtStandsInTheSunWhateverItsLamps) {
+    build({}, 500);
+    Object court = buildTexturedBoxMesh(20, 3, 20), body = buildTexturedBoxMesh(1, 1, 1);
+    theScene.worldObjects[0]->rotation = {};
+    court.position = {0, -1.5f, 20}; // at the corners of the ground, or no sun falls in
+    std::erase_if(court.faces, [&](const Face& face) {
+        return std::ranges::all_of(face.indices, [&](uint32_t corner) {
+            return court.vertices[corner].localPosition.y < 0;
+        });
+    });
+    body.position = {0, 0, 900};
+    MorphFrame& frame = body.morphFrames.emplace_back();
+    for (const Vertex& vertex : body.vertices)
+        frame.vertices.push_back({vertex.localPosition, vertex.normal});
+    for (Object* object : {&court, &body})
+        ASSERT_TRUE(appendToScene(theScene.worldObjects, std::move(*object)));
+    makeCurrent(*theScene.worldObjects[1]);
+    editor.cameraPitch = -700;
+    QImage withoutLamps;
+    for (int lamps = 0; lamps < 3; ++lamps) {
+        ASSERT_TRUE(lightScene(theScene));
+        theScene.lightingShown = true;
+        const QImage shown = played("setCloneWOAsMorph(0,2); setClonePosition(0,0,-1,20);");
+        if (lamps == 0) withoutLamps = shown;
+        int different = 0;
+        for (int y = 0; y < shown.height(); ++y)
+            for (int x = 0; x < shown.width(); ++x)
+                different +=
+                    std::abs(qGray(shown.pixel(x, y)) - qGray(withoutLamps.pixel(x, y))) > 30;
+        EXPECT_LT(different, 50) << lamps;
+        Light& lamp = theScene.lights.emplace_back(); // a weak one
+        lamp.position = {4, -1, 20 + 8 * float(lamps)};
+        lamp.colour = {0.01f, 0.01f, 0.01f};
+    }
 }
 
 TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {
