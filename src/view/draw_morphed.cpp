@@ -127,7 +127,7 @@ void drawMorphedObject(const SceneImage& image, const SceneObject& object, const
             image, first,
             {position, computeBoundingRadius(copy), image.device.renderLights[lights[0]].position},
             [&] { drawShadowVolume(image.device, volume, placement, lights[0]); });
-    drawInLights(image, placed, lights, rgbOf(image.scene.ambientColor) * 0.5f);
+    drawInLights(image, placed, lights, softLightOn(image, placed));
 }
 
 } // namespace korvane

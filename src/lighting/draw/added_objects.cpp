@@ -5,6 +5,7 @@
 #include "core/box.h"
 #include "core/face_hits.h"
 #include "core/object_kinds.h"
+#include "lighting/cell_boxes.h"
 #include "lighting/day_light.h"
 #include "lighting/draw/glass.h"
 #include "lighting/render_data.h"
@@ -50,17 +51,47 @@ void setBumpParameters(const SceneImage& image, const PlacedObject& placed, Ligh
     }
 }
 
-} // namespace
-
-LightPair lampsOf(const SceneObject& cell) {
+// Of the first three lights of a cell, those that reach its walls.
+std::array<int32_t, layeredSlotCount> lampsOnWalls(const SceneObject& cell) {
     const unsigned reached = slotsOnFaces(cell);
-    LightPair lamps{noLight, noLight};
+    std::array<int32_t, layeredSlotCount> lamps;
+    lamps.fill(noLight);
     auto next = lamps.begin();
-    for (int slot = 0; slot < layeredSlotCount && next != lamps.end(); ++slot)
-        if (const int lamp = cell.lightIndices[slot];
+    for (int slot = 0; slot < layeredSlotCount; ++slot)
+        if (const int32_t lamp = cell.lightIndices[slot];
             lamp >= 0 && (reached == 0 || reached >> slot & 1))
             *next++ = lamp;
     return lamps;
+}
+
+} // namespace
+
+LightPair lampsOf(const SceneObject& cell) {
+    const auto lamps = lampsOnWalls(cell);
+    return {lamps[0], lamps[1]};
+}
+
+Vec3 lightFromWalls(const SceneImage& image, Vec3 place, std::span<const int32_t> lamps) {
+    constexpr float thrownBack = 0.25f;
+    Vec3 sum;
+    for (const int32_t lamp : lamps) {
+        if (lamp < 0 || lamp >= image.device.lightCount) continue;
+        const RenderLight& light = image.device.renderLights[lamp];
+        const float distance = lengthVec3(light.position - place);
+        if (distance < light.range)
+            sum += light.colour *
+                   (thrownBack * std::min(strengthOf(light.attenuation) / distance, 1.0f));
+    }
+    return sum;
+}
+
+Vec3 softLightOn(const SceneImage& image, const PlacedObject& placed) {
+    const Vec3 ambient = rgbOf(image.scene.ambientColor) * 0.5f;
+    if (placed.cell == noCell || isExterior(*image.cells[placed.cell].object)) return ambient;
+    constexpr float most = 0.25f; // or pale bodies burn out beside strong lamps
+    const Vec3 thrown =
+        lightFromWalls(image, placed.position, lampsOnWalls(*image.cells[placed.cell].object));
+    return ambient + thrown * (most / std::max({thrown.x, thrown.y, thrown.z, most}));
 }
 
 bool standsInSun(const SceneImage& image, int cell, const Object& figure,
@@ -116,7 +147,7 @@ void drawAddedObjectPhongCellLit(const SceneImage& image, const PlacedObject& pl
     if (placed.cell != noCell) lights = lampsOf(*image.cells[placed.cell].object);
     for (int& light : lights)
         if (light == excludedLight || light >= image.device.lightCount) light = noLight;
-    drawInLights(image, placed, lights, rgbOf(image.scene.ambientColor) * 0.5f);
+    drawInLights(image, placed, lights, softLightOn(image, placed));
 }
 
 void drawAddedObject(const SceneImage& image, const PlacedObject& placed, int excludedLight) {

@@ -13,6 +13,12 @@ using LightPair = std::array<int, 2>;
 // The first two lamps that reach the walls of a cell: others stand next door.
 LightPair lampsOf(const SceneObject& cell);
 
+// Walls throw back a part of all the light that reaches them.
+Vec3 lightFromWalls(const SceneImage& image, Vec3 place, std::span<const int32_t> lamps);
+
+// From all sides.
+Vec3 softLightOn(const SceneImage& image, const PlacedObject& placed);
+
 // Whether the sun falls on a part of a figure in a cell whose walls take it: through a window, or
 // where no roof is.
 bool standsInSun(const SceneImage& image, int cell, const Object& figure, const Matrix4& placement);

@@ -123,21 +123,13 @@ void drawSkinnedShadowVolume(const SceneImage& image, SceneObject& object, const
     setBaseState(image);
 }
 
-// Walls throw back a part of all the light that reaches them. The effect takes only one light.
+// The effect takes only one light.
 Vec3 ambientLightAt(const SceneImage& image, Vec3 position, int cell) {
-    constexpr float thrownBack = 0.25f;
-    Vec3 sum = rgbOf(image.scene.ambientColor);
-    if (cell == noCell || isExterior(*image.cells[cell].object)) return sum;
-    for (int slot = 0; slot < lightSlotCount; ++slot) {
-        const int number = image.cells[cell].object->lightIndices[slot];
-        if (number < 0 || number >= image.device.lightCount) continue;
-        const RenderLight& light = image.device.renderLights[number];
-        const float distance = lengthVec3(light.position - position);
-        if (distance < light.range)
-            sum += light.colour *
-                   (thrownBack * std::min(strengthOf(light.attenuation) / distance, 1.0f));
-    }
-    return sum;
+    const Vec3 ambient = rgbOf(image.scene.ambientColor);
+    if (cell == noCell || isExterior(*image.cells[cell].object)) return ambient;
+    return ambient +
+           lightFromWalls(image, position,
+                          std::span(image.cells[cell].object->lightIndices).first(lightSlotCount));
 }
 
 int chooseLight(const SceneImage& image, const Object& figure, const Matrix4& placement, int cell) {

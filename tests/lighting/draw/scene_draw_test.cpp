@@ -1306,6 +1306,20 @@ TEST_F(LitStage, UnderWaterItIsBlackWhereNoneOfManyLampsShines) {
     EXPECT_EQ(colourAt(shoot({4, -2, -2}, {1.5f, -2, 4}), {1.5f, -2, 4}), Vec3());
 }
 
+TEST_F(LitStage, WallsThrowTheirLightOnTheDarkSideOfACrateAndBurnNothingOut) {
+    addBox(theScene, kindInterior, {0, -2, 0}, {12, 4, 8});
+    addLamp(theScene, {-4, -3, 0});
+    addCrate({0, -0.5f, 0});
+    const Vec3 side{0.5f, -0.5f, 0};
+    const auto brightness = [&] {
+        light();
+        return colourAt(shoot({3, -1, -0.5f}, side), side).x;
+    };
+    EXPECT_GT(brightness(), 300 * theScene.ambientColor[0]);
+    for (const float z : {-1, 1}) addLamp(theScene, {-1.5f, -1, z});
+    EXPECT_LT(brightness(), 255 * (0.26f + theScene.ambientColor[0]));
+}
+
 TEST_F(LitStage, AFigureInACourtStandsInTheSunBesideTheRoof) {
     SceneObject& court = addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12});
     std::erase_if(court.faces, [&](const Face& face) {
