@@ -323,7 +323,8 @@ bool ScriptExpressionWriter::mayBeFraction(const Expression& e) {
                (name && name->liveRow >= 0 && name->kind == ScriptKind::Float);
     }
     const bool isArithmetic =
-        e.kind == Kind::Sum || e.kind == Kind::Difference || e.kind == Kind::Product;
+        e.kind == Kind::Sum || e.kind == Kind::Difference ||
+        (e.kind == Kind::Product && e.signs.find('%') == e.signs.npos); // which is a whole number
     return isArithmetic && std::ranges::any_of(e.items, [&](const Expression& item) {
                return mayBeFraction(item);
            });

@@ -139,6 +139,7 @@ TEST(ScriptMessages, FractionsThatGetLostAndQuotesInTextsAreWarnings) {
         {"f=0.5; f=f*i; while (f==f) f+=i;", "compare whole parts"},
         {"f=i-1; if (f!=0 && f==f && f!=3000000000) i=1;", ""},
         {"f=i*0.5; if (f==2 || f==i) i=1;", ""},
+        {"float g; g=0.5; f=g%2; if (f==0) i=1;", ""},
         {"if (i==0 || f<1 || sin(1)==0) i=1;", ""},
         {"showInt(f*60);", "in whole numbers"},
         {"list[f+f]=1;", "in whole numbers"},
