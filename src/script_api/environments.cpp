@@ -65,7 +65,6 @@ void moveInstances(Environment& environment, int stepsLeft) {
 // more than is pushed in a sixtieth of a second, as a game may let its physics run slower. A kick
 // waits for its step.
 void keepPushes(const Environment& environment, float time) {
-    if (time <= 0) return; // what is pushed in a pause
     const float picture = editor.frameTimeStep;
     constexpr float usualPicture = 0.9f; // or longer, as they are not quite even
     const float part = picture > usualPicture ? 1 : picture;
@@ -76,7 +75,8 @@ void keepPushes(const Environment& environment, float time) {
         if (const auto membership = body.membership.lock()) {
             const Vec3 force = body.prop->force;
             const bool isKick = lengthVec3(force) > weakestKick * body.prop->mass;
-            membership->earlierForce = force * (isKick ? 1 : share);
+            if (isKick || time > 0) // what drives on in a pause is lost
+                membership->earlierForce = force * (isKick ? 1 : share);
         }
 }
 

@@ -185,14 +185,16 @@ TEST_F(ScriptEffects, UnevenPicturesDriveNoFurtherWhereThePhysicsIsSlower) {
 
 TEST_F(ScriptEffects, AKickInTheFirstPictureIsFeltInThePlayAndInMovies) {
     build({}, 0.51f);
-    for (const std::string speed : {"0.5", "0.8", "1"}) { // of the physics
+    // At several speeds of the physics, and in a pause.
+    for (const std::string time :
+         {"TIME_DT*0.5", "TIME_DT*0.8", "(PARAMETER1>3)*TIME_DT", "TIME_DT"}) {
         script("addFixedObject(0); createEnvPhysic(0); addProp(0,0);",
                "PARAMETER1=PARAMETER1+1; if (PARAMETER1==1) propSetForce(0,0,-8,0);"
-               "else propSetForce(0,0.02*TIME_DT,0,0); calculateEnvPhysic(0,TIME_DT*" +
-                   speed + ");");
+               "else propSetForce(0,0.02*TIME_DT,0,0); calculateEnvPhysic(0," +
+                   time + ");");
         startAnimationPlayback();
         for (int picture = 0; picture < 20; ++picture) stepAnimationPlayback();
-        EXPECT_LT(placeOfCrate().y, -2) << speed;
+        EXPECT_LT(placeOfCrate().y, -2) << time;
         stopAnimationPlayback();
     }
     theScene.animation.speed = 100;
