@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/object_kinds.h"
 #include "dialogs/progress_dialog.h"
 #include "editor/editor_state.h"
 #include "editor/settings.h"
@@ -83,15 +82,10 @@ ExportedScene exportedOpenScene() {
 }
 
 RayCastShot shotOfView() {
-    RayCastShot shot{.camera = cameraOfView(),
-                     .size = exportSize(),
-                     .sky = editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross
-                                                                      : nullptr,
-                     .hidden = hiddenObjects()};
-    for (int i = 0; i < theScene.addedObjectCount(); ++i) // marks, which a play hides itself
-        if (!editor.animationPlayState && isTagObject(*theScene.addedObjects[i]))
-            shot.hidden[theScene.worldObjectCount() + i] = true;
-    return shot;
+    return {.camera = cameraOfView(),
+            .size = exportSize(),
+            .sky = editor.scriptRenderParams.drawEnvironment ? &environmentMaps.cross : nullptr,
+            .hidden = hiddenObjects()};
 }
 
 Result<void> exportTriAnimation(const std::string& path) {

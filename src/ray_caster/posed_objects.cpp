@@ -121,8 +121,7 @@ std::vector<PosedObject> poseSceneObjects(const Scene& scene) {
             i < worldCount ? *scene.worldObjects[i] : *scene.addedObjects[i - worldCount];
         objects[i] = i < worldCount ? poseWorldObject(object, int(i))
                                     : poseAsAdded(object, currentPlacement(object));
-        if (i >= worldCount)
-            objects[i].castsShadow = object.castsShadow != 0 && !isTagObject(object);
+        if (i >= worldCount) objects[i].castsShadow = object.castsShadow != 0;
         objects[i].isHidden = !object.visible;
     });
 

@@ -122,7 +122,8 @@ void tidyUnusedVertices(ModelMesh& mesh) {
     const auto count = std::ranges::count(isUsed, true);
     for (size_t i = 0; i < isUsed.size() && count > 0; ++i) {
         if (isUsed[i]) continue;
-        if (!(lengthVec3(mesh.positions[i]) < largestSound * import3dsScale))
+        const float away = lengthVec3(mesh.positions[i]); // 0 where nothing was written
+        if (!(away > 0 && away < largestSound * import3dsScale))
             mesh.positions[i] = sum / float(count);
         if (i < mesh.uvs.size() && !(std::hypot(mesh.uvs[i].x, mesh.uvs[i].y) < largestSound))
             mesh.uvs[i] = {};

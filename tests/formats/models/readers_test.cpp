@@ -61,11 +61,12 @@ TEST(ModelReaders, BringTheFirstCornerToItsPlaceInTheSceneAndInThePicture) {
 }
 
 TEST(ModelReaders, A3dsMaterialLaysItsPictureAndAVertexWithoutFacesMayHoldRubbish) {
-    const Bytes mesh = chunk(
-        0x4100, chunk(0x4110, u16(5), 10.f, 20.f, 30.f, Zeros{24}, 3e30f, 0.f, 0.f, 50.f, 0.f, 0.f),
-        chunk(0x4140, u16(5), .25f, .75f, Zeros{32}),
-        chunk(0x4120, u16(2), std::array<u16, 8>{0, 1, 2, 0, 1, 0, 2, 0},
-              chunk(0x4130, "wood"s, u16(1), u16(1))));
+    const Bytes mesh = chunk(0x4100,
+                             chunk(0x4110, u16(6), 10.f, 20.f, 30.f, Zeros{24}, 3e30f, 0.f, 0.f,
+                                   50.f, 0.f, 0.f, Zeros{12}),
+                             chunk(0x4140, u16(6), .25f, .75f, Zeros{40}),
+                             chunk(0x4120, u16(2), std::array<u16, 8>{0, 1, 2, 0, 1, 0, 2, 0},
+                                   chunk(0x4130, "wood"s, u16(1), u16(1))));
     const Bytes wood =
         chunk(0xAFFF, chunk(0xA000, "wood"s),
               chunk(0xA200, chunk(0xA300, "oak.png"s), chunk(0xA354, 2.f), chunk(0xA358, .5f)));
@@ -76,6 +77,7 @@ TEST(ModelReaders, A3dsMaterialLaysItsPictureAndAVertexWithoutFacesMayHoldRubbis
     EXPECT_EQ(object.faces[1].cornerUv[2], (Vec2{-1, .25f})) << "the same vertex, in wood";
     EXPECT_LT(object.vertices[3].localPosition.x, 2);
     EXPECT_EQ(object.vertices[4].localPosition.x, 5) << "a point to build on";
+    EXPECT_GT(object.vertices[5].localPosition.x, 0) << "nothing was written";
 }
 
 TEST(ModelReaders, FacesOfDifferentTagsAreNotShadedIntoOneAnother) {
