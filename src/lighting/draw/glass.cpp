@@ -103,7 +103,7 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
     fillEnvironmentTarget(image, glass, towardsEye);
 
     setBaseState(image);
-    setRenderMode(device, slopeDepthBias(1)); // before a wall in its plane
+    setRenderMode(device, slopeDepthBias(2)); // before walls and added objects in its plane
     setWorldMatrix(device, glass.placement);
     VertexBufferContainer& main = *glass.object->litBuffers.main;
     setContainerEffectTexture(main, "Tex", textureSlots::white);

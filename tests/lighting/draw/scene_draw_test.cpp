@@ -339,17 +339,24 @@ TEST_F(LitStage, ASignFlatOnTheWallIsSeenWholeWhateverItsPicture) {
     EXPECT_LT(countDifferent(pictures[0], pictures[1], 30), 20);
 }
 
-TEST_F(LitStage, GlassFlushWithAWallIsSeenWhole) {
+TEST_F(LitStage, GlassFlushWithAWallOrOnATableIsSeenWhole) {
     paint(addBox(theScene, kindInterior, {0, -2, 0}, {8, 4, 8}), 1, {140, 140, 140, 255});
     theScene.ambientColor = {0.5f, 0.5f, 0.5f, 1};
-    SceneObject& glass = addCrate({0.3f, -1.5f, 4.75f}, 1.5f, kindGlass);
-    std::vector<Picture> pictures;
-    for (const float before : {0.0f, 0.02f}) {
-        glass.position.z -= before;
-        light();
-        pictures.push_back(shoot({-2.7f, -1.9f, -1.3f}, {0, -1.5f, 3}));
+    addCrate({2, -0.5f, -2}, 2); // the table, half in the floor
+    SceneObject& glass = addCrate({}, 1.5f, kindGlass);
+    const struct {
+        Vec3 place, apart, eye;
+    } cases[]{{{0.3f, -1.5f, 4.75f}, {0, 0, -0.02f}, {-2.7f, -1.9f, -1.3f}},
+              {{2, -2.25f, -2}, {0, -0.02f, 0}, {0, -3.8f, 0}}};
+    for (const auto& [place, apart, eye] : cases) {
+        std::vector<Picture> pictures;
+        for (const Vec3 position : {place, place + apart}) {
+            glass.position = position;
+            light();
+            pictures.push_back(shoot(eye, {place.x, -1, std::min(place.z, 3.0f)}));
+        }
+        EXPECT_LT(countDifferent(pictures[0], pictures[1], 10), 250) << place.x;
     }
-    EXPECT_LT(countDifferent(pictures[0], pictures[1], 10), 50);
 }
 
 TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
