@@ -122,6 +122,8 @@ std::vector<PosedObject> poseSceneObjects(const Scene& scene) {
         objects[i] = i < worldCount ? poseWorldObject(object, int(i))
                                     : poseAsAdded(object, currentPlacement(object));
         if (i >= worldCount) objects[i].castsShadow = object.castsShadow != 0;
+        if (i >= worldCount && isTagObject(object)) // a mark for scripts
+            objects[i].mesh = std::make_shared<PosedMesh>();
         objects[i].isHidden = !object.visible;
     });
 
