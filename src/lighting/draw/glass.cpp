@@ -1,5 +1,6 @@
 #include "lighting/draw/glass.h"
 
+#include <bit>
 #include <utility>
 
 #include "core/light.h"
@@ -103,7 +104,6 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
     fillEnvironmentTarget(image, glass, towardsEye);
 
     setBaseState(image);
-    setRenderMode(device, slopeDepthBias(2)); // before walls and added objects in its plane
     setWorldMatrix(device, glass.placement);
     VertexBufferContainer& main = *glass.object->litBuffers.main;
     setContainerEffectTexture(main, "Tex", textureSlots::white);
@@ -117,6 +117,9 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
     setRenderMode(device, depthReadOnly); // what is drawn later shows through too
     for (const bool isFarSide : {true, false}) {
         setCulling(device, isFarSide != image.drawingReflection);
+        // Before a wall or a table in its plane, but behind a sign that is stuck to it.
+        const float bias = isFarSide ? -1.0f : -0.25f;
+        device.d3dDevice->setRenderState(RS_SLOPESCALEDEPTHBIAS, std::bit_cast<uint32_t>(bias));
         drawContainer(device, &main);
     }
     setBaseState(image);

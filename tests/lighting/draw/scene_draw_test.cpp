@@ -359,6 +359,21 @@ TEST_F(LitStage, GlassFlushWithAWallOrOnATableIsSeenWhole) {
     }
 }
 
+TEST_F(LitStage, ASignInThePlaneOfGlassIsBeforeIt) {
+    paint(addBox(theScene, kindInterior, {0, -2, 0}, {8, 4, 8}), 1, {140, 140, 140, 255});
+    theScene.ambientColor = {0.5f, 0.5f, 0.5f, 1};
+    addCrate({0, -1.5f, 2}, 2, kindGlass);
+    SceneObject& sign = addCrate({0, -1.5f, 1.5f});
+    paint(sign, 2, {230, 60, 40, 255});
+    std::vector<Picture> pictures;
+    for (const float before : {0.0f, 0.02f}) {
+        sign.position.z -= before;
+        light();
+        pictures.push_back(shoot({-2.7f, -1.9f, -1.3f}, {0, -1.5f, 1}));
+    }
+    EXPECT_LT(countDifferent(pictures[0], pictures[1], 10), 250);
+}
+
 TEST_F(LitStage, ALakeMirrorsTheSkyBehindAllElse) {
     polish(addWorldObject(theScene, groundOf(20, {})), 0);
     paint(addBox(theScene, kindExterior, {0, -2, 8}, {4, 4, 1}), 1, {250, 120, 60, 255});
