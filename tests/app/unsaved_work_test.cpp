@@ -388,11 +388,8 @@ TEST_F(UnsavedWorkLeft, WhoEndsTheProgramAtTheQuestionIsAskedAgain) {
         raise(SIGTERM);
         dialog.waitUntil([] { return false; });
     });
-    user.allow("Attention", "Ok"); // a panel whose script had no time
     ASSERT_TRUE(startModeller(""));
-    endModeller();
-    answerToUnsavedWork = "Open it";
-    start();
+    endAndOpenWhatIsLeft();
     EXPECT_EQ(theScene.worldObjectCount(), 1);
 }
 
