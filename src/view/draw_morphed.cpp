@@ -70,9 +70,11 @@ LightPair lightsOf(const SceneImage& image, const PlacedObject& placed) {
             lights = lampsOf(cell);
             // The first throws the shadow, which has to be that of the room.
             const bool isSunFirst = cell.lightIndices[slotOfMovingShadows(cell)] == dayLight;
-            const auto outshines = [&](int lamp) { // by night the lamps stay
-                const Vec3 colour =
-                    incidenceOf(image.scene, lamp, toPoint3(placed.position)).colour;
+            // By night the lamps stay. What moves must not flicker, so its place does not matter.
+            const auto outshines = [&](int lamp) {
+                if (lamp >= image.device.lightCount) return true;
+                const Point3 corner = toPoint3(worldBoxOf(cell).high);
+                const Vec3 colour = incidenceOf(image.scene, lamp, corner).colour;
                 return brightnessOf(rgbOf(image.scene.dayLightColor)) > brightnessOf(colour);
             };
             if ((lights[1] == noLight || (isSunFirst && outshines(lights[1]))) &&

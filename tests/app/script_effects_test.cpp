@@ -519,22 +519,30 @@ TEST_F(ScriptEffects, AMorphCloneInACourtStandsInTheSunWhateverItsLamps) {
         ASSERT_TRUE(appendToScene(theScene.worldObjects, std::move(*object)));
     makeCurrent(*theScene.worldObjects[1]);
     editor.cameraPitch = -700;
-    QImage withoutLamps;
-    for (int lamps = 0; lamps < 3; ++lamps) {
-        ASSERT_TRUE(lightScene(theScene));
+    const auto seenAt = [&](const std::string& place) {
+        EXPECT_TRUE(lightScene(theScene));
         theScene.lightingShown = true;
-        const QImage shown = played("setCloneWOAsMorph(0,2); setClonePosition(0,0,-1,20);");
-        if (lamps == 0) withoutLamps = shown;
+        return played("setCloneWOAsMorph(0,2); setClonePosition(0," + place + ");");
+    };
+    const auto countDifferent = [](const QImage& a, const QImage& b) {
         int different = 0;
-        for (int y = 0; y < shown.height(); ++y)
-            for (int x = 0; x < shown.width(); ++x)
-                different +=
-                    std::abs(qGray(shown.pixel(x, y)) - qGray(withoutLamps.pixel(x, y))) > 30;
-        EXPECT_LT(different, 50) << lamps;
-        Light& lamp = theScene.lights.emplace_back(); // a weak one
-        lamp.position = {4, -1, 20 + 8 * float(lamps)};
-        lamp.colour = {0.01f, 0.01f, 0.01f};
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                different += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > 30;
+        return different;
+    };
+    const QImage withoutLamps = seenAt("0,-1,20");
+    for (const float z : {20, 28}) {
+        theScene.lights.push_back({{4, -1, z}, {0.01f, 0.01f, 0.01f}});
+        EXPECT_LT(countDifferent(seenAt("0,-1,20"), withoutLamps), 50) << z;
     }
+
+    // Nor does it flicker on its way past strong ones.
+    theScene.lights = {{{9.7f, -2, 20}, {1, 1, 1}, 0.4f, 50},
+                       {{0, -1.6f, 20}, {1, 1, 1}, 0.4f, 50}};
+    theScene.dayLightColor = {0.8f, 0.8f, 0.8f, 1};
+    theScene.dayLightDirection = normalizeVec3({0.1f, 1, 0.1f});
+    EXPECT_LT(countDifferent(seenAt("0,-0.5,22.875"), seenAt("0,-0.5,23")), 2500);
 }
 
 TEST_F(ScriptEffects, GrassKeepsClearOfWhatStandsOnItAndStaysWithinTheLimit) {
