@@ -59,7 +59,7 @@ LampChoice::LitCubes LampChoice::lightOn(int object, int lamp, int rays) const {
         near.high[axis] = std::min(near.high[axis], whole.high[axis]);
     }
     LitCubes light;
-    for (int i = 0; i < rays; ++i) {
+    for (int i = 1; i <= rays; ++i) { // place 0 is a corner, where neighbours meet
         const Vec3 way = normalizeVec3(placeIn(near, i) - from);
         const auto hit = tree_.nearest(from + way * hair, from + way * reach);
         if (!hit) continue;

@@ -74,14 +74,17 @@ TEST_F(Cells, TheSunReachesTheRoomsOfAHouseThroughWindowsAfterTheirLamps) {
 }
 
 TEST_F(Cells, ALampNextDoorLeavesItsPlaceToTheSun) {
-    addHallWithWindow();
-    addBox(theScene, kindInterior, {0, -2, 7}, {10, 4, 4});
-    addBox(theScene, kindExterior, {0, -2, 7}, {12, 4, 4});
-    for (const float x : {-4, -2, 0, 2, 4}) addLamp(theScene, {x, -3, 0});
-    for (const float x : {-4, 4}) {
-        addLamp(theScene, {x, -3, 7});
-        fillSlots();
-        EXPECT_EQ(slotsOf(0), (Numbers{0, 1, 2, 3, 4, dayLight})) << x;
+    for (const float z : {-7, 7}) {
+        resetScene(theScene);
+        addHallWithWindow();
+        addBox(theScene, kindInterior, {0, -2, z}, {10, 4, 4});
+        addBox(theScene, kindExterior, {0, -2, z}, {12, 4, 4});
+        for (const float x : {-4, -2, 0, 2, 4}) addLamp(theScene, {x, -3, 0});
+        for (const float x : {-4, 4}) {
+            addLamp(theScene, {x, -3, z});
+            fillSlots();
+            EXPECT_EQ(slotsOf(0), (Numbers{0, 1, 2, 3, 4, dayLight})) << x << ' ' << z;
+        }
     }
 }
 
