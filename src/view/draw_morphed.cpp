@@ -4,6 +4,7 @@
 
 #include "animation/morph.h"
 #include "core/flip.h"
+#include "core/light.h"
 #include "core/object_geometry.h"
 #include "core/object_kinds.h"
 #include "editor/playback.h"
@@ -72,9 +73,10 @@ LightPair lightsOf(const SceneImage& image, const PlacedObject& placed) {
             const bool isSunFirst = cell.lightIndices[slotOfMovingShadows(cell)] == dayLight;
             // By night the lamps stay. What moves must not flicker, so its place does not matter.
             const auto outshines = [&](int lamp) {
+                constexpr float usualDistance = 5;
                 if (lamp >= image.device.lightCount) return true;
-                const Point3 corner = toPoint3(worldBoxOf(cell).high);
-                const Vec3 colour = incidenceOf(image.scene, lamp, corner).colour;
+                const Vec3 place = image.scene.lights[lamp].position + Vec3{0, usualDistance, 0};
+                const Vec3 colour = incidenceOf(image.scene, lamp, toPoint3(place)).colour;
                 return brightnessOf(rgbOf(image.scene.dayLightColor)) > brightnessOf(colour);
             };
             if ((lights[1] == noLight || (isSunFirst && outshines(lights[1]))) &&
