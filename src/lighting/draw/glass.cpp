@@ -117,8 +117,8 @@ void drawGlass(const SceneImage& image, const PlacedObject& glass) {
     setRenderMode(device, depthReadOnly); // what is drawn later shows through too
     for (const bool isFarSide : {true, false}) {
         setCulling(device, isFarSide != image.drawingReflection);
-        // Before a wall or a table in its plane, but behind a sign that is stuck to it.
-        const float bias = isFarSide ? -1.0f : -0.25f;
+        // Before walls and tables in its plane, but behind signs on it. Tables and signs have -0.5.
+        const float bias = isFarSide ? -0.625f : -0.25f;
         device.d3dDevice->setRenderState(RS_SLOPESCALEDEPTHBIAS, std::bit_cast<uint32_t>(bias));
         drawContainer(device, &main);
     }
