@@ -664,7 +664,7 @@ constexpr std::string_view reflection = R"([VERTEXFORMAT]
         v = v - N * (s + s);
         v = v *3 LIGHT;
         oTexture0.x = half.x + half.x * v.x;
-        oTexture0.y = half.x + half.y * v.y;
+        oTexture0.y = half.x + half.x * v.y;
     [RENDER_STATE]
         Texture[0] Phong
         @textured

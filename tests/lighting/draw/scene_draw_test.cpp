@@ -865,6 +865,25 @@ TEST_F(LitStage, GlassComesBackToTheTargetOfTheGlow) {
     EXPECT_EQ(countDifferent(before, device.d3dDevice->readTarget(), 0), 0);
 }
 
+TEST_F(LitStage, GlassMirrorsWhatIsBehindTheEyeTheRightWayUp) {
+    theScene.ambientColor = {0.5f, 0.5f, 0.5f, 1};
+    paint(addBox(theScene, kindInterior, {0, -3, 0}, {12, 6, 12}), 1, {60, 60, 60, 255});
+    SceneObject& board = addBox(theScene, kindPlain, {}, {1, 1, 0.2f});
+    paint(board, 2, {255, 0, 0, 255});
+    SceneObject& pane = addCrate({0, -3, 0.5f}, 3, kindGlass);
+    for (Vertex& vertex : pane.vertices) vertex.localPosition.z *= 0.01f;
+    const Vec3 corners[]{{-1, -1, 0}, {1, -1, 0}, {-1, 1, 0}, {1, 1, 0}};
+    for (const Vec3 corner : corners) {
+        board.position = Vec3{0, -3, -5} + corner;
+        light();
+        const Picture picture = shoot({0, -3, -3}, {0, -3, 2});
+        for (const Vec3 other : corners) {
+            const Vec3 colour = colourAt(picture, Vec3{0, -3, 0.5f} + other);
+            EXPECT_EQ(colour.x > colour.y + 20, other == corner) << corner.x << ' ' << corner.y;
+        }
+    }
+}
+
 // A program on the engine takes a picture of the glass alone, before a sky of its own.
 TEST_F(LitStage, GlassMirrorsTheBackgroundThatAProgramSets) {
     addWorldObject(theScene, groundOf(20, {0, 50, 0}));
