@@ -16,7 +16,8 @@ bool areDrawnAlike(const Particle& a, const Particle& b) {
     return a.texture == b.texture && (a.kind == b.kind || (!isUpright(a) && !isUpright(b)));
 }
 
-// All four vertices lie on the particle. The effect moves each by its corner times its reach.
+// All four vertices lie on the particle. The effect moves each by its corner times its reach, to
+// the left and up, while the texture begins at the upper left.
 void writeQuad(VertexBufferContainer& mesh, int number, const Particle& particle) {
     constexpr Vec2 corners[]{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
     const float w = particle.size[0];
@@ -24,18 +25,15 @@ void writeQuad(VertexBufferContainer& mesh, int number, const Particle& particle
     const float halfWidth = !upright ? w : isImpostor(particle) ? w / 2 : 2 * w / 3;
     const int v = 4 * number;
     for (int k = 0; k < 4; ++k) {
-        const float reach = !upright ? w : corners[k].y < 0 ? -2 * w : 0;
+        const float reach = !upright ? -w : corners[k].y < 0 ? -2 * w : 0;
         setContainerVertexPosition(mesh, v + k, particle.position);
         setContainerVertexUV(mesh, v + k, corners[k]);
-        setContainerVertexUV(mesh, v + k, {halfWidth, reach}, 1);
+        setContainerVertexUV(mesh, v + k, {-halfWidth, reach}, 1);
         setContainerVertexColorRGBA(mesh, v + k, particle.colour.x, particle.colour.y,
                                     particle.colour.z, upright ? 1 : 0.3f);
     }
-    for (int half = 0; half < 2; ++half) {
-        int b = v + half + 1, c = b + 1;
-        if (upright) std::swap(b, c); // its reach turns it over
-        setContainerTriangle(mesh, 2 * number + half, v, b, c);
-    }
+    for (int half = 0; half < 2; ++half)
+        setContainerTriangle(mesh, 2 * number + half, v, v + half + 1, v + half + 2);
 }
 
 } // namespace

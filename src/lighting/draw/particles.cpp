@@ -81,13 +81,11 @@ void drawMovingParticles(RenderDevice& device, const Particle& first,
             setTextureStage0(device, particle.texture);
         const float s = unit * particle.size[0] / at->distance;
         const bool stands = !glows && particle.kind == ParticleKind::impostor;
-        const float start = isUpright(particle) ? 1 : 0, end = 1 - start; // of the texture
         const auto [red, green, blue] = particle.colour;
-        drawScreenQuadUV(
-            device, depthBefore(device, at->distance),
-            stands ? ScreenRect{at->x - s / 2, at->y - 2 * s, s, 2 * s}
-                   : ScreenRect{at->x - s, at->y - s, 2 * s, 2 * s, start, start, end, end},
-            {red, green, blue, stands ? 1 : 0.3f});
+        drawScreenQuadUV(device, depthBefore(device, at->distance),
+                         stands ? ScreenRect{at->x - s / 2, at->y - 2 * s, s, 2 * s}
+                                : ScreenRect{at->x - s, at->y - s, 2 * s, 2 * s},
+                         {red, green, blue, stands ? 1 : 0.3f});
     }
     flushQuadBatch(device);
     setRenderMode(device, quadBatchClosed);

@@ -14,7 +14,6 @@
 #include "modelling/texture_mapping.h"
 #include "modelling/vegetal.h"
 #include "render/lights.h"
-#include "scene/particle_mesh.h"
 #include "support/geometry.h"
 
 namespace korvane {
@@ -600,6 +599,34 @@ TEST_F(LitStage, AFlameIsAsLargeAsItsTorchInEveryWindow) {
         const float side = 2 * 0.5f * device.focalLength / 4; // as of a crate of edge 1
         EXPECT_NEAR(std::sqrt(float(pixels)), side, 1) << wide;
     }
+}
+
+TEST_F(LitStage, ParticlesShowTheirPictureUprightAlsoWhenFrozen) {
+    constexpr int side = 32;
+    TextureSlot& texture = theScene.textureSlots[1] = whiteTextureSlot(side);
+    for (int i = 0; i < side * side; ++i) { // the upper left quarter is red, all else blue
+        const bool isRed = i % side < side / 2 && i < side * side / 2;
+        texture.pixels[4 * i + 1] = texture.pixels[4 * i + (isRed ? 2 : 0)] = 0;
+    }
+    uploadTexture(theScene, 1);
+    for (const ParticleKind kind : {ParticleKind::falling, ParticleKind::fire, ParticleKind::fixed,
+                                    ParticleKind::impostor, ParticleKind::cloud})
+        for (const bool isFrozen : {false, true}) {
+            auto& emitter = *(particleEmitters[0] = std::make_unique<ParticleEmitter>());
+            emitter.particles.push_back(
+                {.colour = {1, 1, 1}, .size = {1, 1}, .texture = 1, .kind = kind});
+            if (isFrozen) buildStaticParticleMesh(emitter);
+            const Picture picture = shoot({0, 0, -6}, {});
+            Vec3 red, blue; // sums of columns, rows and pixels
+            for (int i = 0; i < width * height; ++i) {
+                const Vec3 colour = channelsOf(picture[i]),
+                           place{float(i % width), float(i / width), 1};
+                if (colour.x > colour.z + 20) red += place;
+                if (colour.z > colour.x + 20) blue += place;
+            }
+            EXPECT_LT(red.x / red.z, blue.x / blue.z) << int(kind) << ' ' << isFrozen;
+            EXPECT_LT(red.y / red.z, blue.y / blue.z) << int(kind) << ' ' << isFrozen;
+        }
 }
 
 TEST_F(LitStage, TheNearTuftOfGrassHidesTheFarOne) {

@@ -16,6 +16,7 @@
 #include "render/screen_projection.h"
 #include "render/textures.h"
 #include "scene/lifecycle.h"
+#include "scene/particle_mesh.h"
 #include "scene/scene_device.h"
 #include "scene/texture_loading.h"
 
@@ -43,7 +44,10 @@ struct LitStage : testing::Test {
     std::vector<int> truePictures; // of what lamps throw; the others are even
 
     void SetUp() override { open(); }
-    void TearDown() override { endWorld(); }
+    void TearDown() override {
+        freeParticleEmitters();
+        endWorld();
+    }
 
     void open() {
         startWorld();
