@@ -19,7 +19,7 @@ SQUARES = {
     (1, 0): lambda s, t: (t, s, 1), (1, 1): lambda s, t: (1, s, t), (1, 2): lambda s, t: (t, s, -1),
     (1, 3): lambda s, t: (-1, s, -t), (0, 1): lambda s, t: (-s, 1, t), (2, 1): lambda s, t: (s, -1, t),
 }
-SUN = (0.60, 0.62, 0.50)
+SUN = (0.59, -0.64, 0.49)  # whence the day light of a new scene comes
 ZENITH, MIDDLE, HORIZON = (52, 104, 168), (120, 170, 214), (222, 232, 236)
 NEAR_GROUND, FAR_GROUND, HILLS = (92, 104, 74), (156, 166, 138), (128, 150, 160)
 CLOUD, CLOUD_SHADE = (255, 253, 248), (176, 192, 210)

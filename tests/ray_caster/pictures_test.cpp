@@ -5,10 +5,12 @@
 #include "core/light.h"
 #include "core/matrix_builders.h"
 #include "core/normals.h"
+#include "platform/files.h"
 #include "platform/parallel.h"
 #include "ray_caster/pictures.h"
 #include "ray_caster/shading.h"
 #include "scene/clones.h"
+#include "scene/environment_maps.h"
 #include "scene/vegetals.h"
 
 namespace korvane {
@@ -158,6 +160,14 @@ TEST_F(RayCaster, TheSunShinesOnABallHighAboveTheGround) {
     scene.dayLightDirection = {0, 1, 0};
     addBall({8, -12, 0});
     EXPECT_GT(seen({8, -20, 0}, {8, -13, 0})[0], 200);
+}
+
+TEST_F(RayCaster, TheSunIsSeenWhereTheLightOfANewSceneComesFrom) {
+    const auto maps = buildEnvironmentMaps(8, programFolder() + "/Data/Environments/env.png", 128);
+    ASSERT_TRUE(maps) << maps.reason();
+    const auto [red, green, blue] = traceRay(prepareRayCastScene(scene), {}, &maps->cross, {},
+                                             normalizeVec3(-scene.dayLightDirection));
+    EXPECT_GT(red, blue) << "that is blue sky";
 }
 
 TEST_F(RayCaster, WithoutASkyABallBesideAllCellsTakesTheLampsOfTheNearest) {
