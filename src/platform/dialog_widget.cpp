@@ -79,11 +79,18 @@ void DialogWidget::note(MessageId message, int control) {
 }
 
 void DialogWidget::makeRoom() {
+    const int before = height();
+    // Only by these events does the dialog hear what the layouts of its groups need now.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     layout()->activate();
     const QSize needed(width(), layout()->hasHeightForWidth()
                                     ? layout()->totalHeightForWidth(width())
                                     : layout()->totalSizeHint().height());
-    resize(size().expandedTo(needed));
+    const QRect room = screen()->availableGeometry();
+    resize(size().expandedTo(needed.boundedTo(room.size() - QSize(0, titleBarHeight))));
+    // It grows downwards, and its buttons are at the lower edge.
+    const int below = frameGeometry().bottom() - room.bottom();
+    if (below > 0 && height() > before) move(x(), y() - below);
 }
 
 void DialogWidget::open() {

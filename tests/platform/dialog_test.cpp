@@ -140,6 +140,37 @@ TEST_F(Dialogs, TheButtonsStayOnASmallScreen) {
     EXPECT_EQ(play(high, {check, [](Dialog&) { press(Qt::Key_Return); }}), 1);
 }
 
+TEST_F(Dialogs, ATextThatComesLaterIsSeenWhole) {
+    const DialogTemplate work{.title = "Work",
+                              .groups = {{.controls = {{CONTROL_PROGRESS, 18, "Lightmaps"}}},
+                                         {.controls = {{CONTROL_TEXT, 20, "..."}}}}};
+    const auto tell = [](Dialog& dialog) {
+        dialog.setText(20, "Correct processing !\nAn object has no light: 0 \"Room\".\nThey need a "
+                           "lamp nearby: it reaches 12 units, 7.8 up or down, and through no wall. "
+                           "The sun shines on Exterior ones.\n1\n2\n3\n4");
+    };
+    const auto check = [](Dialog& dialog) {
+        const auto* text = QApplication::activeModalWidget()->findChild<QLabel*>("20");
+        EXPECT_GE(text->height(), text->heightForWidth(text->width()));
+        dialog.end(1);
+    };
+    play(work, {tell, check});
+}
+
+TEST_F(Dialogs, ALongTextThatComesLaterLeavesTheButtonsOnTheScreen) {
+    for (const int lines : {desktopSize().height / 20, desktopSize().height}) {
+        const auto tell = [lines](Dialog& dialog) {
+            dialog.setText(1109, std::string(lines, '\n'));
+        };
+        const auto check = [](Dialog&) {
+            const auto* ok = QApplication::activeModalWidget()->findChild<QWidget*>("1");
+            EXPECT_LT(ok->mapToGlobal(ok->rect().bottomLeft()).y(), desktopSize().height);
+            press(Qt::Key_Return);
+        };
+        play(question, {tell, check});
+    }
+}
+
 TEST_F(Dialogs, APictureThatFitsTheScreenIsShownWhole) {
     const int width = desktopSize().width - 100;
     DialogTemplate wide = question;
