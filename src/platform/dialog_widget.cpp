@@ -116,8 +116,10 @@ void DialogWidget::fitScreen() {
     const QSize room = screen()->availableSize() - QSize(0, titleBarHeight);
     const QSize wanted = sizeHint();
     if (wanted.boundedTo(room) == wanted) {
-        // Qt opens no window wider than two thirds of the screen, unless this forbids it.
+        // By itself Qt opens no window wider or higher than two thirds of the screen.
         setMinimumWidth(std::max(minimumWidth(), layout()->totalMinimumSize().width()));
+        adjustSize();
+        makeRoom();
         return;
     }
     QLayout* groups = layout();

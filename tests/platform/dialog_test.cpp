@@ -182,6 +182,23 @@ TEST_F(Dialogs, APictureThatFitsTheScreenIsShownWhole) {
     EXPECT_EQ(play(wide, {check, [](Dialog&) { press(Qt::Key_Return); }}), 1);
 }
 
+TEST_F(Dialogs, ATextBelowAHighListIsNotDrawnOverIt) {
+    const int height = desktopSize().height * 3 / 4;
+    const DialogTemplate names{
+        .title = "Names",
+        .groups = {{.controls = {{CONTROL_LIST, 13, "", 0, 0, 460, height},
+                                 {CONTROL_TEXT, 20,
+                                  "Scripts go by the number in brackets, whatever number stands in "
+                                  "the name. This is only a list."}}}}};
+    const auto check = [](Dialog& dialog) {
+        const QWidget& shown = *QApplication::activeModalWidget();
+        EXPECT_GE(shown.findChild<QWidget*>("20")->y(),
+                  shown.findChild<QWidget*>("13")->geometry().bottom());
+        dialog.end(1);
+    };
+    play(names, {check});
+}
+
 TEST_F(Dialogs, FileNamesPassThroughAnEditUnharmed) {
     const DialogTemplate save{.title = "Save",
                               .groups = {{.controls = {{CONTROL_LIST, 9}, {CONTROL_EDIT, 10}}}}};
