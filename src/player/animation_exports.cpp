@@ -105,10 +105,11 @@ std::string noteOnKeys(int framesPerKey) {
     if (animation.keyCount == 0)
         return "There will be one frame: \"Nb\" is 0, so there are no keys.";
     const int frames = framesPerKey * animation.keyCount;
+    const float perSecond = stepsPerSecond / timeStepOfFrame(framesPerKey);
     std::string note = formatted(
-        "\"Nb\" %d gives %d frames for %.1f seconds of play, and none for key %d itself.",
-        animation.keyCount, frames, float(frames) * timeStepOfFrame(framesPerKey) / stepsPerSecond,
-        animation.keyCount);
+        "\"Nb\" %d gives %d frames for %.1f seconds of play, %.1f a second, "
+        "and none for key %d itself.",
+        animation.keyCount, frames, float(frames) / perSecond, perSecond, animation.keyCount);
     const auto isElsewhere = [&](const CameraKey& key) {
         const CameraKey& first = animation.cameraKeys[0];
         return key.eye != first.eye || key.target != first.target;
