@@ -45,8 +45,8 @@ bool isTurnOfSecondObject() { return !selectedInTurn.empty() && currentObject() 
 void tellOfOthersSelected(const std::string& fused) {
     if (editor.multipleSelectionMode && objectsToEdit().size() > 1)
         remark("One now: " + fused +
-               ". The others are still apart. \"Fuse Selected Objects\", SendMessage(514) in a "
-               "panel, makes one of all.");
+               ". The others are still apart. SendMessage(514) makes one of all: see \"?\", "
+               "\"Tutorials\", \"Panels of your own\".");
 }
 
 // Of objects that become one, in the same axes. Null when those that were joined lack nothing
