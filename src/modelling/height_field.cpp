@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/flip.h"
 #include "core/normals.h"
 #include "modelling/new_mesh.h"
 
@@ -35,7 +34,9 @@ Object buildHeightField(std::span<const uint8_t> texels, uint32_t width,
         for (uint32_t x = 0; x < n; ++x) {
             float level = meanDarkness(texels, width, {x, n, width}, {z, n, texels.size() / width});
             if (level < float(shape.cutLevel)) level = 0;
-            addVertex(mesh, {float(x), level * shape.yPerLevel, float(z)},
+            // From above one sees z grow towards the top of a picture, from below towards its end.
+            const float place = shape.facesUp ? float(cells - z) : float(z);
+            addVertex(mesh, {float(x), level * shape.yPerLevel, place},
                       Vec2{float(x), float(z)} / float(cells));
         }
     }
@@ -44,7 +45,6 @@ Object buildHeightField(std::span<const uint8_t> texels, uint32_t width,
             addQuad(mesh, {a, a + 1, a + n + 1, a + n});
     computeObjectNormals(mesh);
     centreObjectOnCentroid(mesh);
-    if (shape.facesUp) flipObjectFaces(mesh, true);
     return mesh;
 }
 

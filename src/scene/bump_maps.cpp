@@ -95,13 +95,14 @@ Result<PixelImage> renderObjectHeightToBumpMap(const Object& object, uint32_t wi
     const Vec3 size = box.high - box.low;
     if (!(size.x > 0 && size.z > 0)) return refused("Seen from above, the object covers nothing.");
 
-    // The y axis points down. Depths run from 1 to 2, for the rasterizer draws none near 0.
+    // The y axis points down, and from above one sees z grow towards the top. Depths run from 1 to
+    // 2, for the rasterizer draws none near 0.
     SoftRenderTarget target{int(width), int(height)};
     for (const Face& face : object.faces) {
         std::array<SoftVertex, 3> corners;
         for (int k = 0; k < 3; ++k) {
             const Vec3 p = object.corner(face, k).localPosition - box.low;
-            corners[k] = {p.x / size.x * float(width), p.z / size.z * float(height),
+            corners[k] = {p.x / size.x * float(width), (1 - p.z / size.z) * float(height),
                           1 + (size.y > 0 ? p.y / size.y : 0)};
         }
         rasterizeTriangle(target, corners, 0);

@@ -22,6 +22,7 @@
 #include "editor/spray_colour.h"
 #include "formats/images/png.h"
 #include "modeller.h"
+#include "modelling/height_field.h"
 #include "modelling/primitives.h"
 #include "modelling/texture_mapping.h"
 #include "player/player.h"
@@ -315,6 +316,22 @@ TEST_F(Textures, ABallBecomesADome) {
         EXPECT_NEAR(heights[128 * 256 + 128 + x], 127.5 * (1 + std::sqrt(1 - x * x / 16384.0)), 4);
     EXPECT_EQ(heights[0], 0);
     EXPECT_FALSE(renderObjectHeightToBumpMap(buildBoxMesh(0, 1, 1), 16, 16));
+}
+
+// A picture begins at the top left, which from above is where x is small and z is large.
+TEST_F(Textures, ReliefsAndLandscapesAreNoMirrorImages) {
+    Object hill = *buildGridMesh(30, 30, 1);
+    hill.vertices[2].localPosition = {-15, -9, 15};
+    const Bytes heights = renderObjectHeightToBumpMap(hill, 16, 16)->pixels;
+    EXPECT_EQ(std::ranges::max_element(heights), heights.begin());
+
+    Bytes picture(16, 255);
+    picture[0] = 0;
+    const Object landscape = buildHeightField(picture, 4, {4, 0.25f, 0, true});
+    const auto height = [](const Vertex& vertex) { return std::abs(vertex.localPosition.y); };
+    const Vec3 summit = std::ranges::max_element(landscape.vertices, {}, height)->localPosition;
+    EXPECT_LT(summit.x, 0);
+    EXPECT_GT(summit.z, 0);
 }
 
 TEST_F(Textures, ADabIsTheSameOnAnyMeshAnywhere) {
