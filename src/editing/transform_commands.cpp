@@ -222,7 +222,7 @@ Result<void> moveCurrentVegetal(Vec3 by) {
     return {};
 }
 
-// A larger light reaches farther.
+// A larger light is brighter.
 Result<void> transformCurrentLight(Transform transform, Vec3 amounts) {
     if (!currentLight()) return notDone();
     Light light = *currentLight();

@@ -198,7 +198,7 @@ TEST_F(Transforms, VerticesMoveAlongTheWorldAndTakeTheirFramesAlong) {
     expectFrameAsShown();
 }
 
-TEST_F(Transforms, ALargerLightReachesFartherAndLeavesTheObjectAlone) {
+TEST_F(Transforms, ALargerLightIsBrighterAndLeavesTheObjectAlone) {
     run({"ADD CUBE 2 2 2"});
     Light lamp;
     lamp.attenuation = 1;
