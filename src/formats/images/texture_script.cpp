@@ -283,9 +283,10 @@ private:
         Channel shadow(mask.size(), 255);
         for (const auto& [name, distance] : {std::pair("SHADOW", 10u), std::pair("SHADOW2", 5u)}) {
             if (!hasEffect(name)) continue;
-            for (uint32_t y = 10; y < image.height; ++y)
+            for (uint32_t y = 0; y < image.height; ++y)
                 for (uint32_t x = 0; x < image.width; ++x)
-                    if (mask[at(x, y - distance)] == selected) shadow[at(x, y)] = 128;
+                    if (mask[at(x, y)] == selected)
+                        shadow[at(x, (y + distance) % image.height)] = 128;
             smoothChannelWrapped(shadow, image.width, image.height);
         }
         Channel selection(mask.size());

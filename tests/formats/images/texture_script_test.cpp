@@ -59,21 +59,24 @@ TEST(TextureScript, MapsLayersThroughGradients) {
     EXPECT_EQ(onThird->image.pixels[0], 127);
 }
 
-// The painted row throws its shadow ten rows lower.
+// The painted row throws its shadow ten rows lower, also across the edge: else a wall of bricks has
+// a bright joint wherever the texture begins anew.
 TEST(TextureScript, ShadowsFallOnWhatWasPaintedBefore) {
-    const PixelImage image = run("FORMAT (16,16)\n"
-                                 "GRADIANT 1 DEGRADE (255,255,255) (255,255,255)\n"
-                                 "GRADIANT 2 DEGRADE (9,9,9) (9,9,9)\n"
-                                 "MASK = 1\n"
-                                 "RESULT = 0 = 2 = 1\n"
-                                 "RESULT = 255 = 2 = 2 SHADOW\n",
-                                 rowPicture(16, 0));
-    const auto rowAt = [&](uint32_t y) { return int(image.pixels[4 * 16 * y]); };
-    EXPECT_EQ(rowAt(0), 9);
-    EXPECT_EQ(rowAt(8), 255);
-    EXPECT_LT(rowAt(9), 255);
-    EXPECT_LT(rowAt(10), rowAt(9));
-    EXPECT_EQ(rowAt(12), 255);
+    for (const uint32_t row : {0u, 12u}) {
+        const PixelImage image = run("FORMAT (16,16)\n"
+                                     "GRADIANT 1 DEGRADE (255,255,255) (255,255,255)\n"
+                                     "GRADIANT 2 DEGRADE (9,9,9) (9,9,9)\n"
+                                     "MASK = 1\n"
+                                     "RESULT = 0 = 2 = 1\n"
+                                     "RESULT = 255 = 2 = 2 SHADOW\n",
+                                     rowPicture(16, row));
+        const auto below = [&](uint32_t y) { return int(image.pixels[64 * ((row + y) % 16)]); };
+        EXPECT_EQ(below(0), 9);
+        EXPECT_EQ(below(8), 255);
+        EXPECT_LT(below(9), 255);
+        EXPECT_LT(below(10), below(9));
+        EXPECT_EQ(below(12), 255);
+    }
 }
 
 TEST(TextureScript, SofteningWrapsAround) {
