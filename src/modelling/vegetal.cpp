@@ -71,10 +71,11 @@ private:
         if (level == params_.depth) return hasLeaves() ? Part::leaf : Part::nothing;
         const Part part = level < params_.leafLevel ? Part::branch : Part::threeLeaves;
         if (!isSparse_ || level < params_.depth - 1) return part;
-        // From afar nobody misses the last twigs. Of a small depth they are all that holds the
-        // leaves.
+        // From afar nobody misses the last twigs among the leaves. Of a small depth they are all
+        // that holds these.
         constexpr int firstTwigs = 2;
-        return part == Part::branch && level < firstTwigs ? part : Part::nothing;
+        const bool areSeen = level < firstTwigs || !hasLeaves();
+        return part == Part::branch && areSeen ? part : Part::nothing;
     }
 
     // Counts what would grow. The numbers soar with the depth, so the first excess ends it.

@@ -50,10 +50,11 @@ TEST(Vegetal, TheFirstPlantGrowsAsEver) {
             EXPECT_NEAR(lengthVec3(vertex.normal), 1, 1e-4f); // or the light would miss it
 }
 
-// From afar too, the leaves of a plant with few levels hang on something.
-TEST(Vegetal, OfFewLevelsKeepsItsBranches) {
-    for (const int depth : {1, 2}) {
-        const Vegetal plant = grown({.depth = depth, .leafLevel = depth});
+// From afar too, the leaves of a plant with few levels hang on something, and a bare tree keeps its
+// crown.
+TEST(Vegetal, OfFewLevelsOrBareKeepsItsBranches) {
+    for (const auto& [depth, leafSize] : {std::pair(1, 1.5f), {2, 1.5f}, {3, 0.0f}}) {
+        const Vegetal plant = grown({.depth = depth, .leafSize = leafSize, .leafLevel = depth});
         for (int level = 0; level < depth; ++level)
             EXPECT_FALSE(plant.sparse->levels[level].faces.empty()) << depth << level;
     }
