@@ -120,9 +120,10 @@ bool askToCompileMorph() {
     constexpr int note = 1109;
     const DialogTemplate question{
         .title = "Morph compilation ?",
-        .groups = {{.controls = {{CONTROL_TEXT, note,
-                                  "All objects become the keys of a single one. Their textures and "
-                                  "their paint go, and no Undo brings them back."}}}},
+        .groups =
+            {{.controls = {{CONTROL_TEXT, note,
+                            "All objects become the keys of a single one. Their places, turns, "
+                            "textures and paint go, and no Undo brings them back."}}}},
         .buttons = {{IDOK, "Sure, Compile all Objects to one."}, {IDCANCEL, "Forget"}}};
     return showModalDialog(question, endByButton) == IDOK;
 }
